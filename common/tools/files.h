@@ -1,0 +1,15 @@
+#pragma once
+// How the command-line programs look for files.
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The name itself when it exists, else the name in the directory (when that is not empty), as a full path; else empty.
+std::string FindFile(std::string_view name, std::string_view directory = {});
+// The same with the first directory, then with each of the list.
+std::string FindFileInDirs(std::string_view name, std::string_view first, const std::vector<std::string>& directories);
+
+// False when the file can't be opened; a CTFileException when reading it fails.
+bool ReadWholeFile(std::string_view path, std::vector<uint8_t>& content);

@@ -1,0 +1,70 @@
+#pragma once
+// Little-endian bytes from and for the outside. Reading never leaves its range: a reader that ran out gives zeros and
+// stays failed, so that a record can be read as a whole and checked once.
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+static_assert(std::endian::native == std::endian::little);
+
+class ByteReader {
+public:
+    explicit ByteReader(std::span<const uint8_t> bytes) : bytes_(bytes) {}
+
+    // One number or packed record.
+    template <class T>
+        requires std::is_trivially_copyable_v<T>
+    T read() {
+        T value{};
+        if (const uint8_t* from = take(sizeof(T))) std::memcpy(static_cast<void*>(&value), from, sizeof(T));
+        return value;
+    }
+    std::span<const uint8_t> readBytes(uint64_t count) {
+        const uint8_t* from = take(count);
+        return from ? std::span(from, size_t(count)) : std::span<const uint8_t>();
+    }
+    void skip(uint64_t count) { take(count); }
+    void seek(uint64_t position) {
+        if (position > bytes_.size()) failed_ = true;
+        else position_ = size_t(position);
+    }
+
+    size_t position() const { return position_; }
+    size_t left() const { return failed_ ? 0 : bytes_.size() - position_; }
+    bool failed() const { return failed_; }
+
+private:
+    const uint8_t* take(uint64_t count) {
+        if (failed_ || count > bytes_.size() - position_) {
+            failed_ = true;
+            return nullptr;
+        }
+        const uint8_t* from = bytes_.data() + position_;
+        position_ += size_t(count);
+        return from;
+    }
+
+    std::span<const uint8_t> bytes_;
+    size_t position_ = 0;
+    bool failed_ = false;
+};
+
+// A range of `size` bytes at `offset` lies inside `total` bytes; an empty one may lie at the end.
+constexpr bool rangeInside(uint64_t offset, uint64_t size, uint64_t total) {
+    return offset <= total && size <= total - offset;
+}
+
+template <class T>
+    requires std::is_trivially_copyable_v<T>
+void appendBytes(std::vector<uint8_t>& target, const T& value) {
+    const auto* from = reinterpret_cast<const uint8_t*>(&value);
+    target.insert(target.end(), from, from + sizeof(T));
+}
+inline void appendBytes(std::vector<uint8_t>& target, std::span<const uint8_t> bytes) {
+    target.insert(target.end(), bytes.begin(), bytes.end());
+}

@@ -1,0 +1,55 @@
+#pragma once
+// Network adapters and UDP sockets.
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace network {
+
+using MacAddress = std::array<uint8_t, 6>;
+
+struct Address {
+    uint32_t ip = 0; // 127.0.0.1 is 0x7F000001
+    uint16_t port = 0;
+    bool operator==(const Address&) const = default;
+};
+constexpr uint32_t anyAddress = 0;
+constexpr uint32_t loopbackAddress = 0x7F000001;
+constexpr uint32_t broadcastAddress = 0xFFFFFFFF;
+std::string ipText(uint32_t ip);
+
+struct Adapter {
+    std::string name;        // "eth0"
+    std::string description; // for people
+    MacAddress mac{};
+    uint32_t ip = 0; // the first IPv4 address, or 0
+    uint32_t broadcast = 0;
+    bool loopback = false;
+    bool up = false;
+    bool ethernet = false;
+};
+std::vector<Adapter> adapters(); // in the system's order
+
+// A datagram socket that doesn't block and may send to broadcast addresses.
+class UdpSocket {
+public:
+    explicit UdpSocket(Address local); // port 0: any; throws a SystemError
+    ~UdpSocket();
+    UdpSocket(UdpSocket&& other) noexcept;
+    UdpSocket& operator=(UdpSocket&& other) noexcept;
+
+    int descriptor() const { return descriptor_; } // for a SocketWatch
+    Address local() const;
+    bool send(std::span<const uint8_t> datagram, Address to);
+    // The datagram's size (the part beyond the buffer is lost), or none when nothing waits.
+    std::optional<size_t> receive(std::span<uint8_t> buffer, Address& from);
+
+private:
+    int descriptor_ = -1;
+};
+
+}

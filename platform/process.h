@@ -1,0 +1,62 @@
+#pragma once
+// Child processes, locks that processes share, and restarting the own program.
+
+#include "platform/types.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace process {
+
+// A child with its standard output and errors on one pipe, in a process group of its own. Each function may be called
+// from any thread.
+class Child {
+public:
+    // The first argument is the program's path. Throws a SystemError when it can't be started.
+    explicit Child(const std::vector<std::string>& arguments, std::string_view folder = {});
+    ~Child(); // does not stop a child that still runs
+    Child(const Child&) = delete;
+    Child& operator=(const Child&) = delete;
+
+    // Waits for output and gives what has come; empty at its end.
+    std::string readOutput();
+    // Waits for the end. 0 to 127 as they are, 128 to 255 as negative numbers (255 is -1), death by signal n as n + 256.
+    int wait();
+    // Ends the child and everything that it started.
+    void stop();
+
+private:
+    int process_ = -1;
+    int pipe_ = -1;
+};
+
+struct Result {
+    int exitCode;
+    std::string output;
+};
+Result run(const std::vector<std::string>& arguments, std::string_view folder = {});
+
+// A lock that one process at a time holds. It is free again when its holder ends, however that happens.
+class NamedLock {
+public:
+    explicit NamedLock(std::string_view name);
+    ~NamedLock();
+    NamedLock(const NamedLock&) = delete;
+    NamedLock& operator=(const NamedLock&) = delete;
+    bool tryAcquire();
+    void acquire(); // waits
+    void release();
+
+private:
+    std::string path_;
+    int descriptor_ = -1;
+};
+
+// Starts this program again, detached, with the given arguments after its path.
+void startAgain(const std::vector<std::string>& arguments);
+
+unsigned processorCount();
+
+}
