@@ -15,7 +15,7 @@ using BSTR = char16_t*;
 BSTR SysAllocStringLen(const char16_t* text, UINT length); // null text: `length` zero units
 BSTR SysAllocString(const char16_t* text);                 // null gives null
 void SysFreeString(BSTR text);
-UINT SysStringLen(BSTR text); // in units; 0 for null
+inline UINT SysStringLen(BSTR text) { return text ? reinterpret_cast<const UINT*>(text)[-1] : 0; } // in units
 
 using VARIANT_BOOL = int16_t;
 constexpr VARIANT_BOOL VARIANT_TRUE = -1;
@@ -26,11 +26,11 @@ constexpr VARIANT_BOOL variantBool(bool value) { return value ? VARIANT_TRUE : V
 class Bstr {
 public:
     Bstr() = default;
-    Bstr(std::u16string_view text) : text_(SysAllocStringLen(text.data() ? text.data() : u"", UINT(text.size()))) {}
-    Bstr(const char16_t* text) : text_(SysAllocString(text)) {}
+    Bstr(std::u16string_view text);
+    Bstr(const char16_t* text);
     Bstr(std::string_view utf8);
     Bstr(const std::string& utf8) : Bstr(std::string_view(utf8)) {}
-    Bstr(const char* utf8) : Bstr(std::string_view(utf8)) {}
+    Bstr(const char* utf8);
     Bstr(const std::u16string& text) : Bstr(std::u16string_view(text)) {}
     Bstr(const Bstr& other);
     Bstr(Bstr&& other) noexcept : text_(std::exchange(other.text_, nullptr)) {}

@@ -11,7 +11,7 @@ class Arguments {
 public:
     explicit Arguments(const DISPPARAMS& params) : params_(params) {}
     UINT count() const { return params_.cArgs; }
-    const VARIANT& operator[](UINT index) const { return params_.rgvarg[params_.cArgs - 1 - index]; }
+    const VARIANT& operator[](UINT index) const; // a ComError with DISP_E_BADPARAMCOUNT when there is none
     // The value as a type, through one level of reference; a ComError with DISP_E_TYPEMISMATCH when it is another one.
     LONG number(UINT index) const;
     bool truth(UINT index) const;

@@ -32,6 +32,8 @@ enum Code : LONG {
     diskFull = 112,
     insufficientBuffer = 122,
     invalidName = 123,
+    moduleNotFound = 126,
+    procedureNotFound = 127,
     labelTooLong = 154,
     alreadyExists = 183,
     fileNameTooLong = 206,

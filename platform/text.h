@@ -13,6 +13,8 @@ namespace text {
 // Bytes that are not valid UTF-8 become lone surrogates U+DC80 to U+DCFF and come back as the same bytes.
 std::u16string widen(std::string_view utf8);
 std::string narrow(std::u16string_view utf16);
+// Widens into a buffer with at least as many units as the text has bytes; gives the number of units written.
+size_t widenTo(char16_t* to, std::string_view utf8);
 
 // Argument of a format. "%s" and "%S" print a text of either width, so that a message's format can stand as it was
 // written; integers remember their size, so that "%x" of a negative 32-bit value has eight digits.
