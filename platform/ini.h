@@ -37,7 +37,7 @@ public:
 
 private:
     struct Line {
-        std::string raw;   // as it stands in the file, without its line end
+        std::string raw;   // as it stands in the file, without its line feed
         std::string key;   // empty: comment, blank or other text
         std::string value; // without blanks and quotes
     };
