@@ -1,0 +1,119 @@
+#pragma once
+// The simulated device.
+//
+// Its work is done in three places, each a function that a test can call without any thread:
+//   tick()   every 10 ms: lamps, buzzer, keypad, timers
+//   pass()   the main loop: the network, the monitor, and what happened outside turned into events
+//   machine  the application
+// Each family of services keeps its own state in the device and adds its system calls, hooks and event rules when the
+// device is made; small_services.cpp shows how.
+
+#include "simulator/events.h"
+#include "simulator/host.h"
+#include "simulator/image.h"
+#include "simulator/lines.h"
+#include "simulator/machine.h"
+#include "simulator/panel.h"
+#include "simulator/storage.h"
+#include "simulator/syscalls.h"
+
+#include <array>
+#include <atomic>
+#include <functional>
+#include <initializer_list>
+#include <memory>
+#include <mutex>
+#include <typeindex>
+#include <vector>
+
+// What a family does when its time comes. Hooks of one kind run in the order in which they were added.
+struct Hooks {
+    using Hook = std::vector<std::function<void()>>;
+    Hook start;       // main loop, once: the image is loaded and the transport open
+    Hook application; // machine: the application starts from the beginning; event sources post again
+    Hook tick;        // every 10 ms
+    Hook pass;        // main loop, each time around
+    Hook halfSecond;  // main loop
+    Hook hold;        // buffers are about to move, or the flash to change: the main loop stands still
+    Hook resume;      // it may go on
+
+    // Main loop: a message for one of the kinds from messageNextHopResolved to messageSocketDiscard, and the timer.
+    std::function<void(MessageKind, uint8_t object)> message;
+    std::function<void()> networkTimer;
+    // Main loop: a whole Ethernet frame from a raw transport.
+    std::function<void(std::span<const uint8_t> frame)> frame;
+    // Main loop: sends a datagram of the monitor through the device's own stack, when the transport is raw.
+    std::function<void(std::string_view datagram, network::MacAddress mac, network::Address to)> sendDatagram;
+};
+
+class Device {
+public:
+    explicit Device(DeviceHost& host);
+    ~Device();
+    Device(const Device&) = delete;
+
+    DeviceHost& host;
+    Panel panel;
+    IoLines lines;
+    Storage storage{host};
+    Image image{storage};
+    Machine machine{*this};
+    DataMemory memory{machine.memoryBytes()};
+    SyscallTable syscalls;
+    Hooks hooks;
+    std::array<EventRules, 32> eventRules; // by event code
+
+    // Guards what the main loop, the tick and the machine share. Never wait for another thread while it is held.
+    std::recursive_mutex mutex;
+
+    // The objects that system calls work on. Events select them, and a doevents restores them.
+    struct Selection {
+        uint8_t socket = 0;     // 0 to 15
+        uint8_t serialPort = 0; // 0 to 3
+        uint8_t lampChannel = 0;
+    } selected;
+
+    network::MacAddress macAddress{0, 1, 2, 3, 4, 200};
+    std::atomic<bool> linkUp = false;
+    std::atomic<uint32_t> milliseconds = 0;     // advances by 10 each tick
+    std::atomic<uint32_t> halfSeconds = 0;      // since the start
+    std::atomic<uint8_t> buttonHalfSeconds = 0; // carried by the last event of the MD button
+
+    bool applicationMissing = true;
+    bool memoryOverflow = false;   // the application needs more data memory than there is
+    std::atomic<uint8_t> dark = 0; // ticks for which a search by lamp keeps the status lamps dark
+
+    // The state of a family, made with State(Device&) when first asked for. Keep the reference: the look-up is slow.
+    template <class State> State& part() {
+        for (auto& [type, state] : parts_)
+            if (type == typeid(State)) return *static_cast<State*>(state.get());
+        auto state = std::make_shared<State>(*this);
+        parts_.emplace_back(typeid(State), state);
+        return *state;
+    }
+
+    // False: the ring is full and the event is lost.
+    bool PostEvent(uint8_t code, std::initializer_list<uint8_t> parameters = {});
+    // For sources that post once and then wait for their handler: the flag falls only when the event found room.
+    template <class Flag> bool postOnce(Flag& armed, uint8_t code, std::initializer_list<uint8_t> parameters = {}) {
+        std::lock_guard lock(mutex);
+        if (!armed || !PostEvent(code, parameters)) return false;
+        armed = 0;
+        return true;
+    }
+    // Asks the main loop for work; from every thread.
+    bool PostMessage(MessageKind kind, uint8_t object = 0);
+    // The main loop looks around again at once, because a system call has left it something to do.
+    void wakeMainLoop() { host.transport().wake(); }
+    // Runs `change` while the main loop stands still; for system calls that move buffers or rewrite the flash.
+    void holdMainLoop(const std::function<void()>& change);
+
+    void tick();
+    bool pass(); // false: there was nothing to do
+
+private:
+    std::vector<std::pair<std::type_index, std::shared_ptr<void>>> parts_;
+    EventRing events_;
+    MessageQueue messages_;
+    std::mutex passing_; // held while the main loop works
+};

@@ -1,0 +1,3 @@
+#include "simulator/services.h"
+
+void registerSerialServices(Device&) {}

@@ -1,0 +1,22 @@
+#include "simulator/services.h"
+
+void registerServices(Device& device) {
+    registerTextServices(device);
+    registerDateServices(device);
+    registerArithmeticServices(device);
+    registerCipherServices(device);
+    registerResourceServices(device);
+    registerFlashDiskServices(device);
+    registerDisplayServices(device);
+    registerTickServices(device);
+    registerSettingServices(device);
+    registerSerialServices(device);
+    registerConnectionServices(device);
+    registerBufferServices(device);
+    registerNetworkServices(device);
+    registerSocketServices(device);
+    registerWebServices(device);
+    registerWirelessServices(device);
+    registerSystemServices(device);
+    registerSmallServices(device);
+}

@@ -1,0 +1,25 @@
+#pragma once
+// The families of services. Each adds its system calls, hooks and event rules to the device.
+
+class Device;
+
+void registerServices(Device& device); // all of them
+
+void registerTextServices(Device& device);       // text.cpp: strings and numbers as text
+void registerDateServices(Device& device);       // dates.cpp: day and minute numbers
+void registerArithmeticServices(Device& device); // arithmetic.cpp: integers, floats, arrays and structures
+void registerCipherServices(Device& device);     // ciphers.cpp: digests and ciphers
+void registerResourceServices(Device& device);   // resources.cpp: files and constants in the application's image
+void registerFlashDiskServices(Device& device);  // flash_disk.cpp
+void registerDisplayServices(Device& device);    // display.cpp: drawing and its settings, with the on switch (309)
+void registerTickServices(Device& device);       // ticks.cpp: lamp and buzzer patterns, timer event, keypad
+void registerSettingServices(Device& device);    // settings.cpp: channels, EEPROM, version and status values
+void registerSerialServices(Device& device);     // serial.cpp: serial ports and I/O lines
+void registerConnectionServices(Device& device); // connections.cpp: connection records
+void registerBufferServices(Device& device);     // buffers.cpp: ring buffers in data memory
+void registerNetworkServices(Device& device);    // network.cpp: the TCP/IP stack
+void registerSocketServices(Device& device);     // sockets.cpp: how the application uses it
+void registerWebServices(Device& device);        // web_server.cpp
+void registerWirelessServices(Device& device);   // wireless.cpp
+void registerSystemServices(Device& device);     // system_values.cpp: counters, buttons, reboot
+void registerSmallServices(Device& device);      // small_services.cpp: clock, serial number, key labels, memory cards
