@@ -176,6 +176,8 @@ HRESULT VariantCopy(VARIANT* target, const VARIANT* source) {
     });
 }
 
+constexpr LCID userLocale = 0x400;
+
 HRESULT invoke(IDispatch* object, DISPID member, WORD flags, std::initializer_list<Variant> arguments,
                VARIANT* result) {
     return com::guard([&] {
@@ -183,6 +185,6 @@ HRESULT invoke(IDispatch* object, DISPID member, WORD flags, std::initializer_li
         std::vector<VARIANT> reversed(std::make_reverse_iterator(arguments.end()),
                                       std::make_reverse_iterator(arguments.begin()));
         DISPPARAMS params{reversed.data(), nullptr, UINT(reversed.size()), 0};
-        return object->Invoke(member, GUID(), 0, flags, &params, result, nullptr, nullptr);
+        return object->Invoke(member, GUID(), userLocale, flags, &params, result, nullptr, nullptr);
     });
 }

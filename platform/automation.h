@@ -3,6 +3,7 @@
 
 #include "platform/com.h"
 
+#include <concepts>
 #include <initializer_list>
 #include <span>
 #include <string>
@@ -109,17 +110,20 @@ struct VARIANT {
         void* byref;
     };
 };
-void VariantClear(VARIANT* value);                            // frees what the value owns
-HRESULT VariantCopy(VARIANT* target, const VARIANT* source);  // a by-reference value stays a reference
+void VariantClear(VARIANT* value);                           // frees what the value owns
+HRESULT VariantCopy(VARIANT* target, const VARIANT* source); // a by-reference value stays a reference
 
 // Owns the value of a VARIANT.
 class Variant : public VARIANT {
 public:
     Variant() : VARIANT{VT_EMPTY, {0}} {}
     Variant(LONG value) : VARIANT{VT_I4, {value}} {}
-    Variant(bool value) : VARIANT{VT_BOOL, {0}} { boolVal = variantBool(value); }
+    // Only a bool itself: pointers would turn into one, too.
+    Variant(std::same_as<bool> auto value) : VARIANT{VT_BOOL, {0}} { boolVal = variantBool(value); }
     Variant(std::u16string_view text) : VARIANT{VT_BSTR, {0}} { bstrVal = Bstr(text).detach(); }
-    Variant(const Bstr& text) : VARIANT{VT_BSTR, {0}} { bstrVal = Bstr(text).detach(); }
+    Variant(const std::u16string& text) : Variant(std::u16string_view(text)) {}
+    Variant(const char16_t* text) : Variant(Bstr(text)) {}
+    Variant(Bstr text) : VARIANT{VT_BSTR, {0}} { bstrVal = text.detach(); }
     Variant(IUnknown* object) : VARIANT{VT_UNKNOWN, {0}} {
         punkVal = object;
         if (object) object->AddRef();

@@ -25,10 +25,10 @@ ClassObjects& classObjects() {
 HRESULT loadClassObject(const ClassEntry& entry, Ref<IClassFactory>& factory) {
     std::string path = entry.library.starts_with('/') ? entry.library : catalogueFolder() + entry.library;
     void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-    if (!library) return fail(HRESULT_FROM_WIN32(errors::moduleNotFound), text::widen(dlerror()));
+    if (!library) return fail(HRESULT_FROM_WIN32(errors::moduleNotFound));
     using GetClassObject = HRESULT(const GUID& clsid, const GUID& iid, void** object);
     auto* getClassObject = reinterpret_cast<GetClassObject*>(dlsym(library, "DllGetClassObject"));
-    if (!getClassObject) return fail(HRESULT_FROM_WIN32(errors::procedureNotFound), text::widen(dlerror()));
+    if (!getClassObject) return fail(HRESULT_FROM_WIN32(errors::procedureNotFound));
     void* object = nullptr;
     HRESULT result = getClassObject(entry.clsid, IClassFactory::iid, &object);
     factory = Ref<IClassFactory>::adopt(static_cast<IClassFactory*>(object));
@@ -74,7 +74,7 @@ HRESULT classOfProgId(std::u16string_view progId, GUID& clsid) {
             clsid = entry.clsid;
             return S_OK;
         }
-        return fail(CO_E_CLASSSTRING, text::formatWide("There is no component class \"%s\".", progId));
+        return fail(CO_E_CLASSSTRING);
     });
 }
 

@@ -15,8 +15,8 @@ public:
     // The value as a type, through one level of reference; a ComError with DISP_E_TYPEMISMATCH when it is another one.
     LONG number(UINT index) const;
     bool truth(UINT index) const;
-    BSTR text(UINT index) const;         // stays the caller's
-    IUnknown* object(UINT index) const;  // VT_UNKNOWN or VT_DISPATCH; no reference is added
+    BSTR text(UINT index) const;        // stays the caller's
+    IUnknown* object(UINT index) const; // VT_UNKNOWN or VT_DISPATCH; no reference is added
 
 private:
     const DISPPARAMS& params_;
@@ -30,8 +30,8 @@ template <class T> struct Member {
     HRESULT (*call)(T& self, const Arguments& arguments, VARIANT* result);
 };
 
-// Adds the four slots of IDispatch to an object with dual interfaces. T has `static std::span<const Member<T>> members()`.
-// class Device : public com::Dispatch<Device, IKvConnection, IKvLoader> { ... };
+// Adds the four slots of IDispatch to an object with dual interfaces. T has `static std::span<const Member<T>>
+// members()`. class Device : public com::Dispatch<Device, IKvConnection, IKvLoader> { ... };
 template <class T, class... Interfaces> class Dispatch : public Object<Interfaces...> {
 public:
     HRESULT GetTypeInfoCount(UINT* count) override {
@@ -43,13 +43,13 @@ public:
     HRESULT GetIDsOfNames(const GUID&, char16_t**, UINT, LCID, DISPID*) override { return E_NOTIMPL; }
     HRESULT Invoke(DISPID id, const GUID&, LCID, WORD flags, DISPPARAMS* params, VARIANT* result, EXCEPINFO*,
                    UINT*) override {
-        if (!params) return E_POINTER;
+        if (!params) return fail(E_POINTER);
         for (const Member<T>& member : T::members()) {
             if (member.id != id || !(member.flags & flags)) continue;
-            if (params->cArgs != member.argumentCount) return DISP_E_BADPARAMCOUNT;
+            if (params->cArgs != member.argumentCount) return fail(DISP_E_BADPARAMCOUNT);
             return guard([&] { return member.call(static_cast<T&>(*this), Arguments(*params), result); });
         }
-        return DISP_E_MEMBERNOTFOUND;
+        return fail(DISP_E_MEMBERNOTFOUND);
     }
 };
 

@@ -126,8 +126,12 @@ std::string message(LONG win32Code) {
 std::string resultMessage(HRESULT result) {
     if (const char* text = find(resultTexts, result)) return text;
     bool isWin32 = (uint32_t(result) & 0xFFFF0000) == 0x80070000;
-    const char* text = result >= 0 || isWin32 ? find(win32Texts, result & 0xFFFF) : nullptr;
-    return text ? text : unknown(result);
+    if (const char* text = isWin32 ? find(win32Texts, result & 0xFFFF) : nullptr) return text;
+    // From here on each interface has meanings of its own.
+    constexpr HRESULT firstOfInterfaces = HRESULT(0x80040200), lastOfInterfaces = HRESULT(0x8004FFFF);
+    if (result >= firstOfInterfaces && result <= lastOfInterfaces)
+        return text::format("IDispatch error #%d", result - firstOfInterfaces);
+    return unknown(result);
 }
 
 SystemError::SystemError(LONG code, std::string_view subject)

@@ -8,31 +8,28 @@ HRESULT SinkList::advise(IUnknown* sink, DWORD* cookie) {
     if (!sink || !cookie) return fail(E_POINTER);
     *cookie = 0;
     void* face = nullptr;
-    if (FAILED(sink->QueryInterface(iid_, &face)) || !face) return fail(CONNECT_E_CANNOTCONNECT);
+    if (FAILED(sink->QueryInterface(iid_, &face))) return fail(CONNECT_E_CANNOTCONNECT);
+    auto held = Ref<IUnknown>::adopt(static_cast<IUnknown*>(face));
     return guard([&] {
-        // Every interface begins with IUnknown, so that the reference on the face can be held as one of those.
-        Entry entry{Ref<IUnknown>::adopt(static_cast<IUnknown*>(face)), face, ++lastCookie_};
-        *cookie = entry.cookie;
-        auto free = std::find_if(entries_.begin(), entries_.end(), [](const Entry& place) { return !place.cookie; });
-        if (free != entries_.end())
-            *free = std::move(entry);
-        else
-            entries_.push_back(std::move(entry));
+        auto place = std::find(places_.begin(), places_.end(), nullptr);
+        if (place == places_.end()) place = places_.emplace(place);
+        *place = std::move(held);
+        *cookie = DWORD(place - places_.begin() + 1);
     });
 }
 
 HRESULT SinkList::unadvise(DWORD cookie) {
-    for (Entry& entry : entries_) {
-        if (!cookie || entry.cookie != cookie) continue;
-        Entry freed = std::exchange(entry, Entry()); // the sink may end with its reference, and call back
-        return S_OK;
-    }
-    return fail(CONNECT_E_NOCONNECTION);
+    if (cookie == 0 || cookie > places_.size() || !places_[cookie - 1]) return fail(CONNECT_E_NOCONNECTION);
+    // The sink may end here and call back: its place is free by then.
+    Ref<IUnknown> sink = std::move(places_[cookie - 1]);
+    return S_OK;
 }
 
-bool SinkList::isAdvised(const Entry& entry) const {
-    return entry.cookie && std::any_of(entries_.begin(), entries_.end(),
-                                       [&](const Entry& place) { return place.cookie == entry.cookie; });
+std::vector<std::pair<Ref<IUnknown>, DWORD>> SinkList::connections() const {
+    std::vector<std::pair<Ref<IUnknown>, DWORD>> connected;
+    for (size_t place = 0; place < places_.size(); ++place)
+        if (places_[place]) connected.emplace_back(places_[place], DWORD(place + 1));
+    return connected;
 }
 
 void SinkList::fire(DISPID member, std::initializer_list<Variant> arguments) const {
@@ -40,6 +37,45 @@ void SinkList::fire(DISPID member, std::initializer_list<Variant> arguments) con
 }
 
 namespace {
+
+void give(const Ref<IConnectionPoint>& point, IConnectionPoint*& to) { to = Ref(point).detach(); }
+void give(const std::pair<Ref<IUnknown>, DWORD>& connection, CONNECTDATA& to) {
+    to = {Ref(connection.first).detach(), connection.second};
+}
+
+// What IEnumConnectionPoints and IEnumConnections have in common: a list and the place of the next item.
+template <class Face, class Item, class Given> class Enumeration : public Object<Face> {
+public:
+    explicit Enumeration(std::vector<Item> items, size_t next = 0) : items_(std::move(items)), next_(next) {}
+
+    HRESULT Next(ULONG count, Given* given, ULONG* fetched) override {
+        if (!given || (!fetched && count != 1)) return fail(E_POINTER);
+        ULONG done = 0;
+        for (; done < count && next_ < items_.size(); ++done)
+            give(items_[next_++], given[done]);
+        if (fetched) *fetched = done;
+        return done == count ? S_OK : S_FALSE;
+    }
+    HRESULT Skip(ULONG count) override {
+        size_t left = items_.size() - next_;
+        next_ += std::min<size_t>(count, left);
+        return count <= left ? S_OK : S_FALSE;
+    }
+    HRESULT Reset() override {
+        next_ = 0;
+        return S_OK;
+    }
+    HRESULT Clone(Face** copy) override {
+        if (!copy) return fail(E_POINTER);
+        return guard([&] { *copy = make<Enumeration>(items_, next_).detach(); });
+    }
+
+private:
+    std::vector<Item> items_;
+    size_t next_;
+};
+using ConnectionPointList = Enumeration<IEnumConnectionPoints, Ref<IConnectionPoint>, IConnectionPoint*>;
+using ConnectionList = Enumeration<IEnumConnections, std::pair<Ref<IUnknown>, DWORD>, CONNECTDATA>;
 
 class ConnectionPoint : public Object<IConnectionPoint> {
 public:
@@ -57,42 +93,14 @@ public:
     }
     HRESULT Advise(IUnknown* sink, DWORD* cookie) override { return sinks_.advise(sink, cookie); }
     HRESULT Unadvise(DWORD cookie) override { return sinks_.unadvise(cookie); }
+    HRESULT EnumConnections(IEnumConnections** connections) override {
+        if (!connections) return fail(E_POINTER);
+        return guard([&] { *connections = make<ConnectionList>(sinks_.connections()).detach(); });
+    }
 
 private:
     Ref<IConnectionPointContainer> container_; // keeps the list alive
     SinkList& sinks_;
-};
-
-class ConnectionPointList : public Object<IEnumConnectionPoints> {
-public:
-    explicit ConnectionPointList(std::vector<Ref<IConnectionPoint>> points, size_t next = 0)
-        : points_(std::move(points)), next_(next) {}
-
-    HRESULT Next(ULONG count, IConnectionPoint** points, ULONG* fetched) override {
-        if (!points || (!fetched && count != 1)) return fail(E_POINTER);
-        ULONG given = 0;
-        for (; given < count && next_ < points_.size(); ++given)
-            points[given] = Ref(points_[next_++]).detach();
-        if (fetched) *fetched = given;
-        return given == count ? S_OK : S_FALSE;
-    }
-    HRESULT Skip(ULONG count) override {
-        size_t left = points_.size() - next_;
-        next_ += std::min<size_t>(count, left);
-        return count <= left ? S_OK : S_FALSE;
-    }
-    HRESULT Reset() override {
-        next_ = 0;
-        return S_OK;
-    }
-    HRESULT Clone(IEnumConnectionPoints** copy) override {
-        if (!copy) return fail(E_POINTER);
-        return guard([&] { *copy = make<ConnectionPointList>(points_, next_).detach(); });
-    }
-
-private:
-    std::vector<Ref<IConnectionPoint>> points_;
-    size_t next_;
 };
 
 // A dispinterface whose members all lead to one function.

@@ -6,17 +6,29 @@
 #include "platform/object.h"
 
 #include <functional>
-#include <memory>
 #include <vector>
 
 struct IConnectionPointContainer;
-struct IEnumConnectionPoints;
+
+// A connected sink; the receiver of the record releases it.
+struct CONNECTDATA {
+    IUnknown* pUnk;
+    DWORD dwCookie;
+};
+
+struct IEnumConnections : Interface<IUnknown, "{B196B287-BAB4-101A-B69C-00AA00341D07}"> {
+    virtual HRESULT Next(ULONG count, CONNECTDATA* connections, ULONG* fetched) = 0;
+    virtual HRESULT Skip(ULONG count) = 0;
+    virtual HRESULT Reset() = 0;
+    virtual HRESULT Clone(IEnumConnections** copy) = 0;
+};
 
 struct IConnectionPoint : Interface<IUnknown, "{B196B286-BAB4-101A-B69C-00AA00341D07}"> {
     virtual HRESULT GetConnectionInterface(GUID* iid) = 0;
     virtual HRESULT GetConnectionPointContainer(IConnectionPointContainer** container) = 0;
     virtual HRESULT Advise(IUnknown* sink, DWORD* cookie) = 0;
     virtual HRESULT Unadvise(DWORD cookie) = 0;
+    virtual HRESULT EnumConnections(IEnumConnections** connections) = 0;
 };
 
 struct IEnumConnectionPoints : Interface<IUnknown, "{B196B285-BAB4-101A-B69C-00AA00341D07}"> {
@@ -33,8 +45,8 @@ struct IConnectionPointContainer : Interface<IUnknown, "{B196B284-BAB4-101A-B69C
 
 namespace com {
 
-// The sinks of one event interface. Firing calls a copy of the list in order, skips a sink that was unadvised
-// meanwhile, and goes on after one that fails. A freed place is used again by the next sink.
+// The sinks of one event interface. Firing calls them in order, goes on after one that fails and skips one that was
+// unadvised meanwhile. A freed place is used again by the next sink. The list must outlive the firing.
 class SinkList {
 public:
     explicit SinkList(const GUID& iid) : iid_(iid) {}
@@ -42,31 +54,25 @@ public:
     const GUID& iid() const { return iid_; }
     HRESULT advise(IUnknown* sink, DWORD* cookie); // CONNECT_E_CANNOTCONNECT when the sink lacks the interface
     HRESULT unadvise(DWORD cookie);
+    std::vector<std::pair<Ref<IUnknown>, DWORD>> connections() const;
 
     // For custom event interfaces: sinks.fire<_IKvDebuggeeEvents>([](auto& sink) { sink.OnKeepAlive(); });
     template <class Sink, class Call> void fire(Call&& call) const {
-        for (const Entry& entry : std::vector<Entry>(entries_))
-            if (isAdvised(entry)) call(*static_cast<Sink*>(entry.face));
+        for (size_t place = 0, count = places_.size(); place < count; ++place)
+            if (Ref<IUnknown> sink = places_[place]) call(static_cast<Sink&>(*sink));
     }
     // For dispinterfaces: the member's number and its arguments in their declared order.
     void fire(DISPID member, std::initializer_list<Variant> arguments) const;
 
 private:
-    struct Entry {
-        Ref<IUnknown> sink; // holds the reference
-        void* face = nullptr;
-        DWORD cookie = 0; // 0: a free place
-    };
-    bool isAdvised(const Entry& entry) const;
-
     GUID iid_;
-    std::vector<Entry> entries_;
-    DWORD lastCookie_ = 0;
+    std::vector<Ref<IUnknown>> places_; // the event interfaces; a cookie is a place's number, from 1
 };
 
 // The container face of an object with events. Derive from it beside the object's interfaces and name the lists in
 // the order in which they are enumerated:
-//   class Device : public com::Object<IKvLoader, com::ConnectionPoints> { ... Device() { offerEvents({&loaderEvents_}); }
+//   class Device : public com::Object<IKvLoader, com::ConnectionPoints> { ... Device() { offerEvents({&loaderEvents_});
+//   }
 class ConnectionPoints : public IConnectionPointContainer {
 public:
     HRESULT EnumConnectionPoints(IEnumConnectionPoints** points) override;

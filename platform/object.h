@@ -17,8 +17,8 @@ inline std::atomic<int> moduleUseCount{0};
 template <class First, class... More> class Object : public First, public More... {
 public:
     HRESULT QueryInterface(const GUID& iid, void** object) final { return outer_->QueryInterface(iid, object); }
-    ULONG AddRef() final { return outer_->AddRef(); }
-    ULONG Release() final { return outer_->Release(); }
+    ULONG AddRef() final { return outer_ == &own_ ? own_.AddRef() : outer_->AddRef(); }
+    ULONG Release() final { return outer_ == &own_ ? own_.Release() : outer_->Release(); }
 
     // For class factories: the object's own IUnknown, which an outer object holds.
     IUnknown* ownUnknown() { return &own_; }
@@ -49,7 +49,8 @@ private:
         ULONG Release() override {
             ULONG left = count.fetch_sub(1, std::memory_order_acq_rel) - 1;
             if (left == 0) {
-                count.store(1 << 30, std::memory_order_relaxed); // references taken while destroying don't destroy again
+                count.store(1 << 30,
+                            std::memory_order_relaxed); // references taken while destroying don't destroy again
                 delete &owner;
             }
             return left;
@@ -59,9 +60,12 @@ private:
     };
 
     template <class Face, class Candidate> static void* match(Face* face, const GUID& iid) {
-        if constexpr (std::is_same_v<Candidate, IUnknown>) return nullptr;
-        else if (iid == Candidate::iid) return static_cast<Candidate*>(face);
-        else return match<Face, typename Candidate::Parent>(face, iid);
+        if constexpr (std::is_same_v<Candidate, IUnknown>)
+            return nullptr;
+        else if (iid == Candidate::iid)
+            return static_cast<Candidate*>(face);
+        else
+            return match<Face, typename Candidate::Parent>(face, iid);
     }
     void* listedInterface(const GUID& iid) {
         void* found = match<First, First>(this, iid);
@@ -71,6 +75,16 @@ private:
 
     Own own_{*this};
     IUnknown* outer_ = &own_;
+};
+
+// Names the interfaces whose failures leave a text in the thread's error object:
+//   class CMofaFile : public com::Object<IMofaFile, com::ErrorInfoFor<IMofaFile, IMofaFileBase>> { ... };
+template <class... Faces> class ErrorInfoFor : public ISupportErrorInfo {
+public:
+    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) final { return ((iid == Faces::iid) || ...) ? S_OK : S_FALSE; }
+
+protected:
+    ~ErrorInfoFor() = default;
 };
 
 // Makes an object and holds its first reference.

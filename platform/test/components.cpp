@@ -1,3 +1,4 @@
+#include "platform/object.h"
 #include "platform/test/greeter/greeter.h"
 
 #include <gtest/gtest.h>
@@ -23,4 +24,60 @@ TEST(Components, FailuresReachTheClientWithTheirDescription) {
     }
     com::ErrorObject error;
     EXPECT_FALSE(com::takeErrorObject(error)); // the client took it
+}
+
+namespace {
+
+struct IPart : Interface<IUnknown, "{4A7C2C5E-0B5C-4F38-9C1B-0D5E6B1A7F04}"> {
+    virtual HRESULT Number(LONG* number) = 0;
+};
+
+// Offers the greeter's interface as its own.
+class Whole : public com::Object<IPart> {
+public:
+    explicit Whole(bool& isAlive) : isAlive_(isAlive) {
+        isAlive_ = true;
+        void* greeter = nullptr;
+        com::check(com::createInstance(greeterClass, ownUnknown(), IUnknown::iid, &greeter));
+        greeter_ = Ref<IUnknown>::adopt(static_cast<IUnknown*>(greeter));
+    }
+    ~Whole() override { isAlive_ = false; }
+    HRESULT Number(LONG* number) override { return *number = 7, S_OK; }
+
+private:
+    void* findInterface(const GUID& iid) override {
+        void* face = nullptr;
+        if (greeter_ && SUCCEEDED(greeter_->QueryInterface(iid, &face))) Release(); // the caller adds the reference
+        return face;
+    }
+
+    bool& isAlive_;
+    Ref<IUnknown> greeter_;
+};
+
+}
+
+TEST(Components, ActAsPartOfAnOuterObject) {
+    bool isAlive = false;
+    auto part = com::make<Whole>(isAlive).as<IPart>();
+    auto greeter = part.as<IGreeter>();
+    ASSERT_TRUE(greeter);
+    EXPECT_EQ(greeter.as<IUnknown>(), part.as<IUnknown>()); // one identity
+    EXPECT_TRUE(greeter.as<IPart>());
+    part = nullptr;
+    EXPECT_TRUE(isAlive); // the inner interface holds the whole
+    greeter = nullptr;
+    EXPECT_FALSE(isAlive);
+
+    void* object = nullptr;
+    EXPECT_EQ(com::createInstance(greeterClass, com::make<Whole>(isAlive)->ownUnknown(), IGreeter::iid, &object),
+              E_INVALIDARG); // an outer object needs the inner one's own IUnknown
+}
+
+TEST(Components, MissingOnesAreReported) {
+    Ref<IClassFactory> factory;
+    EXPECT_EQ(com::getClassObject(IPart::iid, factory), REGDB_E_CLASSNOTREG);
+    void* object = nullptr;
+    EXPECT_EQ(com::createInstance(greeterClass, nullptr, IPart::iid, &object), E_NOINTERFACE);
+    EXPECT_EQ(object, nullptr);
 }
