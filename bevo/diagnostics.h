@@ -28,3 +28,5 @@ template <class... Values>
 // "/home/a/prog.kbs(12): warning C1040: including ..." on standard output. Whether warnings are wanted is the caller's
 // question.
 void printWarning(const SourcePosition& position, int code, std::string_view message);
+// "/home/a/prog.kbs(3): message: built for two ports"
+void printMessage(const SourcePosition& position, std::string_view message);

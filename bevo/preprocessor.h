@@ -4,7 +4,6 @@
 #include "bevo/lexer.h"
 
 #include <deque>
-#include <string>
 #include <string_view>
 #include <vector>
 
@@ -13,32 +12,53 @@ struct Macro {
     std::string_view name;
     std::vector<Token> body;
     Macro* next = nullptr; // another one of the same Name, with other letter case
+    bool expanding = false;
 };
 
 class CPreProcessor : private CLexProcessor {
 public:
-    explicit CPreProcessor(bool warnings) : CLexProcessor(warnings) {}
+    using CLexProcessor::CLexProcessor;
 
     // The next token, or one further ahead; nothing is consumed. Never reads further than asked: a file that is opened
     // meanwhile starts behind the tokens that were looked at. The last input ends with tokenEnd, again and again; the
     // end of an included file is invisible.
-    Token PeekToken(size_t ahead = 0);
+    Token PeekToken(size_t ahead = 0) {
+        if (next_ + ahead >= output_.size()) readAhead(ahead);
+        return output_[std::min(next_ + ahead, output_.size() - 1)];
+    }
     Token GetToken();
 
-    // Reading continues in this input until it ends.
+    // Reading goes on in this input until it ends.
     using CLexProcessor::Push;
-    // Forgets all inputs; macros stay.
+    // Forgets all inputs; macros and open conditions stay.
     void Reset();
 
     using CLexProcessor::names; // Name& name = preprocessor.names().find("!strcpy")
 
-    const Macro* FindMacro(std::string_view name) const; // letter case counts
-    bool IsDefined(std::string_view name) const { return FindMacro(name) != nullptr; }
+    // Letter case counts in macros' names.
+    const Macro* FindMacro(std::string_view name);
+    bool IsDefined(std::string_view name) { return FindMacro(name) != nullptr; }
 
 private:
+    void readAhead(size_t ahead);
     void step();
 
-    std::deque<Token> output_;
-    bool ended_ = false;
-    int openConditions_ = 0;
+    Token directiveName();
+    Token directiveText();
+    void define();
+    void undefine();
+    void expand(Macro& macro, const SourcePosition& use, std::vector<Token>& result);
+
+    void openGroup(bool active);
+    void skipToEndOfGroup();
+
+    int32_t condition(int loosest = 1);
+    int32_t prefixed();
+    int32_t primary();
+
+    std::vector<Token> output_; // ready for the parser from next_ on
+    size_t next_ = 0;
+    bool ended_ = false; // the end token is in the output
+    int openGroups_ = 0; // "#if" whose active part is being read
+    std::deque<Macro> macros_;
 };

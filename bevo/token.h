@@ -10,8 +10,7 @@ struct Name;
 
 // One input: a file, or a text that the compiler made itself.
 struct SourceText {
-    std::string path;   // as it was found, or "precompile_defines" and the like
-    std::string folder; // of the path; empty for texts
+    std::string path; // as it was found, or "precompile_defines" and the like
     std::string content;
 };
 
