@@ -6,6 +6,11 @@
 #include "bevo/options.h"
 #include "bevo/preprocessor.h"
 #include "platform/com.h"
+#include "platform/text.h"
+
+#include <set>
+#include <string>
+#include <vector>
 
 struct IMofaFileBase;
 struct ADDRESS;
@@ -41,7 +46,8 @@ private:
     void RegisterPage();
     void SaveObjectFile();
     enum class SourceKind { included, basic, page, directivesOnly };
-    void OpenSource(std::string_view path, SourceKind kind);
+    void OpenMainSource(const std::string& name, SourceKind kind);
+    void OpenSource(std::string_view name, SourceKind kind);
     void ParseInclude(); // Include "a.kbh" and IncludePp "a.kh", at global scope and among statements
 
     // What the compile sequence asks of the parser and the emitter
@@ -54,11 +60,10 @@ private:
 
     // tokens.cpp: the parser's view of the token stream
     Token PeekToken(size_t ahead = 0) { return preprocessor.PeekToken(ahead); }
-    Token NextToken();               // consumes it
-    Token ExpectToken(int kind);     // error 1006 "'%s' expected"
-    Token ExpectName();              // error 1006 "identifier expected"
-    bool AcceptToken(int kind);      // consumes the next token only when it is this
-    void BeginItem(const Token& at); // the item or statement that errors without a token of their own refer to
+    Token NextToken();           // consumes it
+    Token ExpectToken(int kind); // error 1006 "'%s' expected"
+    Token ExpectName();          // error 1006 "identifier expected"
+    bool AcceptToken(int kind);  // consumes the next token only when it is this
 
     // support.cpp: small routines that the declarations, expressions and statements share
     Symbol* FindSymbol(const Name& name, const Scope* scope = nullptr); // without a scope: the innermost that has it
@@ -94,7 +99,10 @@ private:
     const int dataWidth = options.dataBits / 8; // bytes of a data address: 2 or 4
     CPreProcessor preprocessor;
     Phase phase = Phase::none;
+    SourceText commandLine;   // where errors are before anything is read: line 0
     SourcePosition position;  // of the token that began the current item or statement
     SourcePosition lastToken; // consumed in the current item; without a source when none was
     Ref<IMofaFileBase> objectFile;
+    uint32_t platformAllocSize = 0; // of the largest argument area of a syscall
+    std::set<std::string, text::NameOrder> includedFiles, libraryNames;
 };

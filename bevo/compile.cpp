@@ -1,0 +1,168 @@
+#include "bevo/compiler.h"
+#include "common/tools/files.h"
+#include "interfaces/mofa.h"
+#include "platform/path.h"
+
+#include <cstring>
+#include <set>
+
+CBasicCompiler::CBasicCompiler(const CompilerOptions& options)
+    : options(options), preprocessor(options.warnings), commandLine{options.input, {}}, position{&commandLine, 0, 0} {}
+CBasicCompiler::~CBasicCompiler() = default;
+
+void CBasicCompiler::CompileBasicFile() {
+    CreateObjectFile();
+    OpenGlobalScope();
+    ParseDefines(options.debug);
+    ParsePlatformHeaders();
+
+    phase = Phase::source;
+    OpenMainSource(options.input, options.page ? SourceKind::page : SourceKind::basic);
+    if (options.page)
+        ParsePage("_html_" + std::string(path::fileNameOf(options.input)));
+    else
+        ParseGlobalScope();
+    CloseGlobalScope();
+
+    WriteObjectTables();
+    if (options.page) RegisterPage();
+    SaveObjectFile();
+}
+
+// The condition decides whether a macro gets defined. What it leaves unread is an error like anything unexpected.
+bool CBasicCompiler::EvaluateCondition() {
+    OpenGlobalScope();
+    ParseDefines(false);
+    ParsePlatformHeaders();
+
+    phase = Phase::condition;
+    std::string marker = "__UNIQUE_DEFINE";
+    while (preprocessor.IsDefined(marker))
+        marker += '_';
+    preprocessor.Push("pp_condition", "#if " + options.condition + "\n#define " + marker + "\n#endif\n");
+    ParseGlobalScope();
+    CloseGlobalScope();
+    return preprocessor.IsDefined(marker);
+}
+
+void CBasicCompiler::CreateObjectFile() {
+    try {
+        objectFile = com::create<IMofaFileBase>(u"mofa.mofafilebase");
+    } catch (const com::ComError&) {
+        RaiseError(1032, "unable to create object 'Kavor Object File'");
+    }
+}
+
+// "NAME=1" becomes "#define NAME 1". Of several values for one name the last one counts.
+void CBasicCompiler::ParseDefines(bool withDebug) {
+    std::set<std::string_view> names;
+    std::vector<std::string> lines;
+    for (auto define = options.defines.rbegin(); define != options.defines.rend(); ++define) {
+        const size_t equals = define->find('=');
+        if (!names.insert(std::string_view(*define).substr(0, equals)).second) continue;
+        lines.push_back("#define " + *define + "\n");
+        if (equals != define->npos) lines.back()[equals + strlen("#define ")] = ' ';
+    }
+    std::string text;
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line)
+        text += *line;
+    if (withDebug && !names.count("DEBUG")) text += "#define DEBUG 1\n";
+    if (text.empty()) return;
+
+    phase = Phase::defines;
+    preprocessor.Push("precompile_defines", text);
+    ParseGlobalScope();
+    preprocessor.Reset();
+}
+
+void CBasicCompiler::ParsePlatformHeaders() {
+    phase = Phase::platformHeader;
+    for (const std::string& header : options.platformHeaders) {
+        OpenMainSource(header, SourceKind::included);
+        ParseGlobalScope();
+        preprocessor.Reset();
+    }
+}
+
+// Of a C header only the directives are read. Lines keep their numbers.
+static std::string directivesOf(std::string_view content) {
+    std::string directives;
+    bool inDirective = false;
+    for (char c : content) {
+        inDirective = (inDirective || c == '#') && c != '\n';
+        if (inDirective || c == '\n') directives += c;
+    }
+    return directives + "\r\n";
+}
+
+// Looks beside the file that asks, then in the include folders.
+void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
+    const bool fromCommandLine = !position.line;
+    const std::string_view folder = fromCommandLine ? std::string_view() : path::folderOf(position.path());
+    const std::string path = FindFileInDirs(name, folder, options.includeFolders);
+    if (path.empty()) RaiseError(1024, "unable to find include file '%s'", name);
+    std::vector<uint8_t> bytes;
+    if (!ReadWholeFile(path, bytes)) RaiseError(1024, "unable to read file '%s'", path);
+
+    std::string content(bytes.begin(), bytes.end());
+    if (kind == SourceKind::directivesOnly) content = directivesOf(content);
+    if (kind == SourceKind::included || kind == SourceKind::directivesOnly) includedFiles.insert(path);
+    preprocessor.Push(path, std::move(content), kind == SourceKind::page ? InputKind::page : InputKind::basic);
+}
+
+// A file that the command line names. When it is missing, the error shows its name as given, and line 0.
+void CBasicCompiler::OpenMainSource(const std::string& name, SourceKind kind) {
+    commandLine.path = name;
+    position = {&commandLine, 0, 0};
+    OpenSource(name, kind);
+}
+
+// Include "ports.kbh"
+void CBasicCompiler::ParseInclude() {
+    const bool directivesOnly = NextToken().kind == keywordIncludePp;
+    const Token file = ExpectToken(tokenString);
+    const size_t extension = file.text.find(".kh");
+    if (options.warnings && extension != file.text.npos && extension + 3 == file.text.size())
+        printWarning(file.position, 1040, "including Kavor C header file into Kavor BASIC source file");
+    OpenSource(file.text, directivesOnly ? SourceKind::directivesOnly : SourceKind::included);
+    lastToken = {};
+}
+
+// "web/index.html" for a page below the current folder, else "index.html".
+static std::string resourceName(std::string_view input) {
+    std::string_view folder = path::folderOf(input);
+    if (folder.size() > 1 && folder[0] == '.' && path::isSeparator(folder[1])) folder.remove_prefix(2);
+    if (path::isAbsolute(folder) || folder.starts_with('.')) folder = {};
+    return std::string(folder) + std::string(path::fileNameOf(input));
+}
+
+static Ref<IMofaSection> sectionOf(IMofaFileBase& file, LONG number) {
+    Ref<IUnknown> section;
+    com::check(file.get_Section(number, section.put()));
+    return section.as<IMofaSection>();
+}
+
+// The page's text becomes a file of the device.
+void CBasicCompiler::RegisterPage() {
+    LONG size = 0, name = 0;
+    const bool written = SUCCEEDED(sectionOf(*objectFile, MOFA_SECTION_FILE_DATA)->GetSize(&size)) &&
+                         SUCCEEDED(objectFile->AddSymbol(Bstr(resourceName(options.input)), &name));
+    const MOFA_FILE_DIR_ENTRY entry{.m_dwFileName = DWORD(name), .m_dwFileOffset = 0, .m_dwFileSize = DWORD(size)};
+    if (!written || FAILED(sectionOf(*objectFile, MOFA_SECTION_RES_FILE_DIR)->Write(&entry, sizeof entry)))
+        RaiseError(1032, "unable to emit data to section");
+}
+
+void CBasicCompiler::SaveObjectFile() {
+    LONG flags = 0;
+    if (options.debug) flags |= MOFA_FLAG_DEBUG;
+    if (options.codeBits == 24) flags |= MOFA_FLAG_CODE24;
+    if (options.dataBits == 32) flags |= MOFA_FLAG_DATA32 | MOFA_FLAG_REG32;
+    com::check(objectFile->put_SrcFilePath(Bstr(path::full(options.input))));
+    com::check(objectFile->put_PlatformAllocSize(LONG(platformAllocSize)));
+    com::check(objectFile->put_FirmwareVer(Bstr(options.firmwareVersion)));
+    const Macro* configuration = preprocessor.FindMacro("__cfgstr");
+    if (configuration && !configuration->body.empty() && !configuration->body.front().text.empty())
+        com::check(objectFile->put_ConfigString(Bstr(configuration->body.front().text)));
+    com::check(objectFile->put_Flags(flags));
+    com::check(objectFile->Save(Bstr(options.output), MOFA_SAVE_OBJ));
+}

@@ -1,0 +1,28 @@
+#include "bevo/compiler.h"
+#include "bevo/keywords.h"
+
+Token CBasicCompiler::NextToken() {
+    const Token token = preprocessor.GetToken();
+    if (lastToken.source && lastToken.source != token.position.source)
+        printWarning(lastToken, 1006, "global declaration is not complete before <eof>");
+    lastToken = token.position;
+    return token;
+}
+
+Token CBasicCompiler::ExpectToken(int kind) {
+    const Token token = NextToken();
+    if (token.kind != kind) RaiseErrorAt(token, 1006, "'%s' expected", CKavorBasicTokenInfo::GetTokenName(kind));
+    return token;
+}
+
+Token CBasicCompiler::ExpectName() {
+    const Token token = NextToken();
+    if (token.kind != tokenName) RaiseErrorAt(token, 1006, "identifier expected");
+    return token;
+}
+
+bool CBasicCompiler::AcceptToken(int kind) {
+    if (PeekToken().kind != kind) return false;
+    NextToken();
+    return true;
+}
