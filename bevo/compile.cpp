@@ -23,6 +23,7 @@ void CBasicCompiler::CompileBasicFile() {
     else
         ParseGlobalScope();
     CloseGlobalScope();
+    lines.dropEmptyLine(CodeSize());
 
     WriteObjectTables();
     if (options.page) RegisterPage();
@@ -126,6 +127,11 @@ void CBasicCompiler::ParseInclude() {
         printWarning(file.position, 1040, "including Kavor C header file into Kavor BASIC source file");
     OpenSource(file.text, directivesOnly ? SourceKind::directivesOnly : SourceKind::included);
     lastToken = {};
+}
+
+void CBasicCompiler::ParseLibrary() {
+    NextToken();
+    libraryNames.emplace(ExpectToken(tokenString).text);
 }
 
 // "web/index.html" for a page below the current folder, else "index.html".

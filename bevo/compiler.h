@@ -3,6 +3,7 @@
 // goes into the object file while they are parsed. The first error is thrown and ends the run.
 
 #include "bevo/diagnostics.h"
+#include "bevo/lines.h"
 #include "bevo/options.h"
 #include "bevo/preprocessor.h"
 #include "platform/com.h"
@@ -49,6 +50,7 @@ private:
     void OpenMainSource(const std::string& name, SourceKind kind);
     void OpenSource(std::string_view name, SourceKind kind);
     void ParseInclude(); // Include "a.kbh" and IncludePp "a.kh", at global scope and among statements
+    void ParseLibrary(); // Library "net.kpl"
 
     // What the compile sequence asks of the parser and the emitter
     void OpenGlobalScope();  // before the first input
@@ -76,13 +78,12 @@ private:
     static uint32_t ElementCount(const DATA_TYPE* type); // CountOf
     static uint32_t TypeSize(const DATA_TYPE* type);     // SizeOf: without the headers of strings, arrays, structures
     uint32_t AllocateVariable(Variable& variable, bool isPublic);
-    void RecordLine(); // the current position has code from here on
+    void RecordLine() { lines.record(position, CodeSize()); } // the current position has code from here on
     ADDRESS* LabelReference();
     void ParseGoto();
     void ParseLabelDefinition();
     void ParseExit();
     void ParseDoEvents();
-    void ParseLibrary();
 
     template <class... Values>
     [[noreturn]] void RaiseError(int code, std::string_view format, const Values&... values) const {
@@ -103,6 +104,7 @@ private:
     SourcePosition position;  // of the token that began the current item or statement
     SourcePosition lastToken; // consumed in the current item; without a source when none was
     Ref<IMofaFileBase> objectFile;
+    LineTable lines;
     uint32_t platformAllocSize = 0; // of the largest argument area of a syscall
     std::set<std::string, text::NameOrder> includedFiles, libraryNames;
 };

@@ -20,3 +20,4 @@ void CBasicCompiler::ParseGlobalScope() {
 
 void CBasicCompiler::ParsePage(std::string_view) { ParseGlobalScope(); }
 void CBasicCompiler::WriteObjectTables() {}
+uint32_t CBasicCompiler::CodeSize() { return 0; }
