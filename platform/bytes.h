@@ -62,8 +62,9 @@ constexpr bool rangeInside(uint64_t offset, uint64_t size, uint64_t total) {
 template <class T>
     requires std::is_trivially_copyable_v<T>
 void appendBytes(std::vector<uint8_t>& target, const T& value) {
-    const auto* from = reinterpret_cast<const uint8_t*>(&value);
-    target.insert(target.end(), from, from + sizeof(T));
+    const size_t start = target.size();
+    target.resize(start + sizeof(T));
+    std::memcpy(target.data() + start, &value, sizeof(T));
 }
 inline void appendBytes(std::vector<uint8_t>& target, std::span<const uint8_t> bytes) {
     target.insert(target.end(), bytes.begin(), bytes.end());

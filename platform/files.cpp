@@ -301,6 +301,30 @@ std::vector<std::string> list(std::string_view folder, std::string_view pattern)
     return names;
 }
 
+Input::Input(std::string_view path) : path_(resolve(path)), descriptor_(open(path_.c_str(), O_RDONLY | O_CLOEXEC)) {
+    if (descriptor_ < 0) fail(path_);
+}
+
+Input::~Input() { close(descriptor_); }
+
+uint64_t Input::size() const {
+    struct stat information;
+    if (fstat(descriptor_, &information) != 0) fail(path_);
+    return uint64_t(information.st_size);
+}
+
+size_t Input::read(uint64_t offset, std::span<uint8_t> bytes) const {
+    size_t size = 0;
+    while (size < bytes.size()) {
+        const ssize_t got = pread(descriptor_, bytes.data() + size, bytes.size() - size, off_t(offset + size));
+        if (got < 0 && errno == EINTR) continue;
+        if (got < 0) fail(path_);
+        if (got == 0) break;
+        size += size_t(got);
+    }
+    return size;
+}
+
 Mapping::Mapping(std::string_view path) {
     const std::string real = resolve(path);
     const Descriptor file(real, O_RDONLY);

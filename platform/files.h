@@ -61,6 +61,22 @@ void makeFolders(std::string_view path);
 // The names in a folder that match the pattern, sorted; folders have a "/" at the end. Empty for a missing folder.
 std::vector<std::string> list(std::string_view folder, std::string_view pattern = "*");
 
+// A file that is read piece by piece.
+class Input {
+public:
+    explicit Input(std::string_view path);
+    ~Input();
+    Input(const Input&) = delete;
+    Input& operator=(const Input&) = delete;
+    uint64_t size() const;
+    // Fills the bytes from an offset of the file and returns how many there were.
+    size_t read(uint64_t offset, std::span<uint8_t> bytes) const;
+
+private:
+    std::string path_;
+    int descriptor_;
+};
+
 // A file's bytes, mapped read-only.
 class Mapping {
 public:

@@ -1,0 +1,197 @@
+#include "common/container/file.h"
+
+#include "platform/bytes.h"
+#include "platform/host.h"
+
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+
+namespace container {
+
+namespace {
+
+constexpr size_t descriptorsStart = sizeof(MOFA_HEADER);
+constexpr size_t imageUnit = 128;
+
+// The order of the sections' bytes in a file. An image ends after CODE.
+constexpr MOFA_SECTIONS placement[] = {
+    MOFA_SECTION_EXTRA,        MOFA_SECTION_EVENT_DIR, MOFA_SECTION_SYMBOLS,      MOFA_SECTION_RES_FILE_DIR,
+    MOFA_SECTION_LIB_FILE_DIR, MOFA_SECTION_FILE_DATA, MOFA_SECTION_RDATA,        MOFA_SECTION_CODE,
+    MOFA_SECTION_INIT,         MOFA_SECTION_ADDRESSES, MOFA_SECTION_FUNCTIONS,    MOFA_SECTION_SCOPES,
+    MOFA_SECTION_VARIABLES,    MOFA_SECTION_OBJECTS,   MOFA_SECTION_SYSCALLS,     MOFA_SECTION_TYPES,
+    MOFA_SECTION_RDATA_DIR,    MOFA_SECTION_LINE_INFO, MOFA_SECTION_LIB_NAME_DIR, MOFA_SECTION_INC_NAME_DIR,
+};
+static_assert(std::size(placement) == MOFA_SECTION_COUNT_OBJ);
+
+bool isStored(MOFA_SECTIONS section, Kind kind) {
+    return kind != Kind::image || (section < MOFA_SECTION_COUNT_BIN && section != MOFA_SECTION_INIT);
+}
+
+struct FileTime {
+    WORD days, minutes; // since 1 January 2000, 00:00 local standard time
+    char text[64];      // "Sat, 26-Dec-26 05:52:11 261226055211"
+};
+
+FileTime currentFileTime() {
+    constexpr int64_t second = 1'000'000'000;
+    constexpr int64_t start = 946'684'800; // 1 January 2000, UTC
+    Host& host = Host::current();
+    int64_t now = host.time();
+    std::tm local = host.localTime(now);
+    std::tm zone = host.localTime(start * second);
+    int64_t standardOffset = zone.tm_gmtoff - (zone.tm_isdst > 0 ? 3600 : 0);
+    int64_t elapsed = now / second - (start - standardOffset);
+
+    FileTime time{WORD(elapsed / 86400), WORD(elapsed % 86400 / 60), {}};
+    std::strftime(time.text, sizeof time.text, "%a, %d-%b-%y %H:%M:%S %y%m%d%H%M%S", &local);
+    return time;
+}
+
+template <class Record> void put(std::vector<uint8_t>& file, size_t offset, const Record& record) {
+    std::memcpy(file.data() + offset, &record, sizeof record);
+}
+
+}
+
+uint16_t wordSum(std::span<const uint8_t> bytes) {
+    uint32_t sum = 0;
+    size_t at = 0;
+    for (; at + 1 < bytes.size(); at += 2)
+        sum += bytes[at] | bytes[at + 1] << 8;
+    if (at < bytes.size()) sum += bytes[at];
+    return uint16_t(sum);
+}
+
+Diagnosis File::load(std::span<const uint8_t> bytes) {
+    if (wordSum(bytes) != 0) return {Defect::checksum};
+    ByteReader reader(bytes);
+    auto header = reader.read<MOFA_HEADER>();
+    if (reader.failed()) return {Defect::tooSmall};
+    if (header.m_dwFileSize != bytes.size()) return {Defect::fileSize};
+    if (header.m_wVersion != MOFA_VERSION) return {Defect::version};
+    std::optional<int> count = sectionCount(header.m_dwSignature);
+    if (!count) return {Defect::signature};
+
+    MOFA_SECTION_DESCRIPTOR descriptors[MOFA_SECTION_COUNT_OBJ]{};
+    for (int i = 0; i < *count; ++i) {
+        descriptors[i] = reader.read<MOFA_SECTION_DESCRIPTOR>();
+        if (reader.failed() || !rangeInside(descriptors[i].m_dwOffset, descriptors[i].m_dwSize, bytes.size()))
+            return {Defect::section, i};
+    }
+
+    clear();
+    flags = header.m_Flags;
+    allocation = header.m_AllocInfo;
+    for (int i = 0; i < *count; ++i) {
+        auto content = bytes.subspan(descriptors[i].m_dwOffset, descriptors[i].m_dwSize);
+        sections[i] = {{content.begin(), content.end()}, descriptors[i].m_dwOffset};
+    }
+    indexSymbols();
+    projectName = name(header.m_dwProjectName);
+    buildId = name(header.m_dwBuildId);
+    firmwareVersion = name(header.m_dwFirmwareVer);
+    ByteReader extraReader(this->bytes(MOFA_SECTION_EXTRA));
+    auto extra = extraReader.read<MOFA_EXTRA>();
+    if (!extraReader.failed()) {
+        sourcePath = name(extra.m_dwSrcFilePath);
+        configuration = name(extra.m_dwConfigStr);
+    }
+    return {};
+}
+
+std::vector<uint8_t> File::save(Kind kind) {
+    MOFA_HEADER header = makeHeader(kind);
+    size_t position = descriptorsStart + sizeof(MOFA_SECTION_DESCRIPTOR) * size_t(*sectionCount(header.m_dwSignature));
+    size_t size = position;
+    for (MOFA_SECTIONS section : placement)
+        if (isStored(section, kind)) size += bytes(section).size();
+    if (kind == Kind::image) size = (size + sizeof(MOFA_BIN_TERMINATOR) + imageUnit - 1) / imageUnit * imageUnit;
+    if (size > UINT32_MAX) throw std::bad_alloc();
+    header.m_dwFileSize = DWORD(size);
+
+    std::vector<uint8_t> file(size);
+    for (MOFA_SECTIONS section : placement) {
+        if (!isStored(section, kind)) continue;
+        const std::vector<uint8_t>& content = bytes(section);
+        put(file, descriptorsStart + sizeof(MOFA_SECTION_DESCRIPTOR) * size_t(section),
+            MOFA_SECTION_DESCRIPTOR{DWORD(position), DWORD(content.size())});
+        std::copy(content.begin(), content.end(), file.begin() + ptrdiff_t(position));
+        position += content.size();
+    }
+    if (kind == Kind::image)
+        put(file, size - sizeof(MOFA_BIN_TERMINATOR), MOFA_BIN_TERMINATOR{header.m_dwFileSize, header.m_dwSignature});
+    put(file, 0, header);
+    header.m_wCheckSum = WORD(-wordSum(file));
+    put(file, 0, header);
+    return file;
+}
+
+MOFA_HEADER File::makeHeader(Kind kind) {
+    FileTime time = currentFileTime();
+    MOFA_HEADER header{};
+    header.m_dwSignature = DWORD(kind);
+    header.m_wVersion = MOFA_VERSION;
+    header.m_AllocInfo = allocation;
+    header.m_Flags = flags;
+    header.m_wFileTimeD = time.days;
+    header.m_wFileTimeM = time.minutes;
+
+    MOFA_EXTRA extra{};
+    extra.m_dwSrcFilePath = addSymbol(sourcePath.value_or(""));
+    extra.m_dwConfigStr = addSymbol(configuration.value_or(""));
+    header.m_dwProjectName = addSymbol(projectName.value_or(""));
+    header.m_dwBuildId = addSymbol(buildId.value_or(""));
+    header.m_dwFirmwareVer = addSymbol(firmwareVersion.value_or(""));
+    extra.m_dwFileTimeStr = addSymbol(time.text);
+    bytes(MOFA_SECTION_EXTRA).clear();
+    appendBytes(bytes(MOFA_SECTION_EXTRA), extra);
+    return header;
+}
+
+void File::clear() {
+    for (Section& section : sections)
+        section.bytes.clear();
+    symbolOffsets_.clear();
+    allocation = {};
+    projectName = buildId = firmwareVersion = std::nullopt;
+}
+
+DWORD File::addSymbol(std::string_view text) {
+    text = text.substr(0, text.find('\0'));
+    if (text.empty()) return MOFA_NONE;
+    if (auto known = symbolOffsets_.find(text); known != symbolOffsets_.end()) return known->second;
+    std::vector<uint8_t>& symbols = bytes(MOFA_SECTION_SYMBOLS);
+    auto offset = DWORD(symbols.size());
+    symbols.insert(symbols.end(), text.begin(), text.end());
+    symbols.push_back(0);
+    symbolOffsets_.emplace(text, offset);
+    return offset;
+}
+
+std::optional<std::string_view> File::symbol(DWORD offset) const {
+    const std::vector<uint8_t>& symbols = bytes(MOFA_SECTION_SYMBOLS);
+    if (offset >= symbols.size()) return std::nullopt;
+    const char* start = reinterpret_cast<const char*>(symbols.data()) + offset;
+    return std::string_view(start, strnlen(start, symbols.size() - offset));
+}
+
+void File::clearSymbols() {
+    bytes(MOFA_SECTION_SYMBOLS).clear();
+    symbolOffsets_.clear();
+}
+
+std::optional<std::string> File::name(DWORD offset) const {
+    auto text = symbol(offset);
+    return text ? std::optional<std::string>(*text) : std::nullopt;
+}
+
+void File::indexSymbols() {
+    DWORD offset = 0;
+    while (auto text = symbol(offset)) {
+        symbolOffsets_.insert_or_assign(std::string(*text), offset);
+        offset += DWORD(text->size()) + 1;
+    }
+}
+
+}
