@@ -1,5 +1,6 @@
 #pragma once
-// One queue for each thread: posted calls, timers and readable sockets. Nothing fires while the thread does not dispatch.
+// One queue for each thread: posted calls, timers and readable sockets. Nothing fires while the thread does not
+// dispatch.
 
 #include <chrono>
 #include <cstdint>
@@ -28,7 +29,8 @@ public:
     void quit(); // from any thread; ends the innermost run()
     // Dispatches what is due now and returns whether anything was.
     bool dispatchWaiting();
-    // Dispatches only this target's work until `done` is true; everything else waits. False when the time ran out.
+    // Dispatches only this target's work until `done` is true, which is asked after each piece of it; everything else
+    // waits. False when the time ran out.
     bool waitFor(Target target, const std::function<bool()>& done, Milliseconds limit = Milliseconds::max());
 
     // Readable whenever something is due: another loop watches it and calls dispatchWaiting().
@@ -53,7 +55,7 @@ public:
     void startOnce(Milliseconds delay, Callback call);
     void startRepeating(Milliseconds period, Callback call);
     void stop();
-    bool active() const { return id_ != 0; }
+    bool active() const; // until it was stopped or a single call is due
 
 private:
     Target target_;

@@ -22,7 +22,8 @@ public:
 
     // Waits for output and gives what has come; empty at its end.
     std::string readOutput();
-    // Waits for the end. 0 to 127 as they are, 128 to 255 as negative numbers (255 is -1), death by signal n as n + 256.
+    // Waits for the end. 0 to 127 as they are, 128 to 255 as negative numbers (255 is -1), death by signal n as n +
+    // 256.
     int wait();
     // Ends the child and everything that it started.
     void stop();
@@ -38,10 +39,10 @@ struct Result {
 };
 Result run(const std::vector<std::string>& arguments, std::string_view folder = {});
 
-// A lock that one process at a time holds. It is free again when its holder ends, however that happens.
+// A lock that one process of the user at a time holds. It is free again when its holder ends, however that happens.
 class NamedLock {
 public:
-    explicit NamedLock(std::string_view name);
+    explicit NamedLock(std::string_view name); // an absolute path names the lock's own file
     ~NamedLock();
     NamedLock(const NamedLock&) = delete;
     NamedLock& operator=(const NamedLock&) = delete;
@@ -50,11 +51,13 @@ public:
     void release();
 
 private:
+    bool lock(int waiting);
     std::string path_;
     int descriptor_ = -1;
 };
 
-// Starts this program again, detached, with the given arguments after its path.
+// Starts this program again with the given arguments after its path. The new one outlives this one and keeps its
+// terminal and process group.
 void startAgain(const std::vector<std::string>& arguments);
 
 unsigned processorCount();

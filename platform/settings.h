@@ -2,6 +2,7 @@
 // The user's settings: a tree of keys with typed values, shared by all programs and seen by them at once.
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -37,6 +38,9 @@ public:
 private:
     std::string path_;
 };
+
+// Writes a whole group of changes at once: all of them are stored or, when `changes` throws, none.
+void together(const std::function<void()>& changes);
 
 // Another folder than the user's own, for tests.
 void useFolder(std::string_view folder);
