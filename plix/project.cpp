@@ -1,0 +1,486 @@
+#include "plix/project.h"
+
+#include "platform/files.h"
+#include "platform/path.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace {
+
+constexpr const char* userSuffix = "usr"; // demo.kpr, demo.kprusr
+
+std::string numbered(const char* name, size_t number) { return name + std::to_string(number); }
+
+ini::File loadFile(const std::string& path) {
+    try {
+        return ini::File::load(path);
+    } catch (const errors::SystemError& error) {
+        throw com::ComError(HRESULT_FROM_WIN32(error.code()), text::formatWide("unable to open file '%s'", path));
+    }
+}
+
+// A write-protected project is saved as well, and not protected any more then.
+void makeWritable(const std::string& path) {
+    std::error_code ignored;
+    std::filesystem::permissions(files::resolve(path), std::filesystem::perms::owner_write,
+                                 std::filesystem::perm_options::add, ignored);
+}
+
+void saveFile(const ini::File& file, const std::string& path) {
+    makeWritable(path);
+    try {
+        file.save(path);
+    } catch (const errors::SystemError& error) {
+        throw com::ComError(HRESULT_FROM_WIN32(error.code()), text::formatWide("error writing file '%s'", path));
+    }
+}
+
+std::string withEndSeparator(std::string folder) {
+    if (folder.empty() || !path::isSeparator(folder.back())) folder += '/';
+    return folder;
+}
+
+// "bin\$(Platform).kpc", "$(Platform)", "P1"
+std::string replaceAll(std::string text, std::string_view macro, std::string_view value) {
+    for (size_t at = 0; (at = text.find(macro, at)) != std::string::npos; at += value.size())
+        text.replace(at, macro.size(), value);
+    return text;
+}
+
+}
+
+CPlixFile::~CPlixFile() {
+    DeleteAllBookmarks();
+    RemoveAllItems();
+}
+
+HRESULT CPlixFile::Load(BSTR path) {
+    return com::guard([&] {
+        std::string name = bstrUtf8(path);
+        ini::File file = loadFile(name);
+        fullPath_ = path::full(name);
+        folder_ = path::folderOf(path::full(name));
+        readSettings(file);
+        readAddresses(file);
+        readItems(file);
+        // Without a file of the user's own the project file may say how its items were left.
+        if (files::exists(name + userSuffix))
+            LoadUserFile(Bstr(name + userSuffix));
+        else
+            readUser(file);
+    });
+}
+
+void CPlixFile::readSettings(const ini::File& file) {
+    auto text = [&](const char* key) { return Bstr(file.text("project", key)); };
+    version_ = text("version");
+    platform_ = text("platform");
+    libraryVersion_ = text("src_lib_ver");
+    deriveLibraryFolder();
+    deriveLibraryVersionNumber();
+    name_ = text("name");
+    output_ = storedPath(text("output"));
+    databaseFullPath_ = path::full(databasePath_.utf8(), folder_.utf8());
+    temporaryFullPath_ = path::full(temporaryPath_.utf8(), folder_.utf8());
+    debug_ = text::sameName(text("debug").view(), u"on");
+    transport_ = text("transport");
+    defines_ = text("defines");
+}
+
+void CPlixFile::readAddresses(const ini::File& file) {
+    addresses_.clear();
+    for (size_t number = 1;; ++number) {
+        std::string section = numbered("address", number);
+        std::string transport = file.text(section, "transport");
+        if (transport.empty()) return;
+        addresses_.push_back(
+            {file.text(section, "platform", platform_.utf8()), transport, file.text(section, "address")});
+    }
+}
+
+void CPlixFile::readItems(const ini::File& file) {
+    RemoveAllItems();
+    for (size_t number = 1;; ++number) {
+        std::string section = numbered("file", number);
+        std::string type = file.text(section, "type");
+        if (type.empty()) return;
+        if (file.text(section, "path").empty())
+            throw com::ComError(E_INVALIDARG, text::formatWide("invalid item in section [%s]", section));
+        Ref<CPlixItem> item = CPlixItem::create(type);
+        item->project = this;
+        item->index = LONG(items_.size());
+        item->readProject(file, section);
+        items_.push_back(item);
+        enterName(*item);
+    }
+}
+
+HRESULT CPlixFile::LoadUserFile(BSTR path) {
+    return com::guard([&] {
+        std::string name = bstrUtf8(path);
+        readUser(files::exists(name) ? loadFile(name) : ini::File());
+    });
+}
+
+void CPlixFile::readUser(const ini::File& file) {
+    watches_ = file.text("project", "watch");
+    size_t number = 0;
+    for (CPlixItem* item : storedItems())
+        item->readUser(file, numbered("file", ++number));
+
+    DeleteAllBookmarks();
+    for (number = 1;; ++number) {
+        std::string section = numbered("bookmark", number);
+        std::string name = file.text(section, "file");
+        if (name.empty()) return;
+        if (auto* item = dynamic_cast<TextItem*>(findItem(name))) {
+            LONG line = LONG(file.number(section, "line"));
+            if (!item->bookmarkAt(line)) addBookmark(*item, line);
+        }
+    }
+}
+
+HRESULT CPlixFile::Save(BSTR path) {
+    return com::guard([&]() -> HRESULT {
+        if (!path) path = fullPath_;
+        if (!path) return com::fail(E_INVALIDARG, u"the project has no file name yet");
+        saveFile(projectText(), bstrUtf8(path));
+        SaveUserFile(Bstr(bstrUtf8(path) + userSuffix));
+        return S_OK;
+    });
+}
+
+ini::File CPlixFile::projectText() const {
+    ini::File file;
+    file.set("project", "version", "1");
+    storeText(file, "project", "platform", platform_);
+    storeText(file, "project", "src_lib_ver", libraryVersion_);
+    storeText(file, "project", "name", name_);
+    storeText(file, "project", "output", output_);
+    file.set("project", "debug", debug_ ? "on" : "off");
+    storeText(file, "project", "defines", defines_);
+    storeText(file, "project", "transport", transport_);
+
+    size_t number = 0;
+    for (const DeviceAddress& record : addresses_) {
+        if (record.transport.view().empty()) continue; // would end the list when it is read
+        std::string section = numbered("address", ++number);
+        storeText(file, section, "platform", record.platform);
+        storeText(file, section, "transport", record.transport);
+        storeText(file, section, "address", record.address);
+    }
+
+    number = 0;
+    for (const CPlixItem* item : storedItems())
+        item->writeProject(file, numbered("file", ++number));
+    return file;
+}
+
+HRESULT CPlixFile::SaveUserFile(BSTR path) {
+    return com::guard([&] {
+        std::string name = bstrView(path).empty() ? fullPath_.utf8() + userSuffix : bstrUtf8(path);
+        saveFile(userText(), name);
+    });
+}
+
+ini::File CPlixFile::userText() const {
+    ini::File file;
+    storeText(file, "project", "watch", watches_);
+    size_t number = 0;
+    for (const CPlixItem* item : storedItems())
+        item->writeUser(file, numbered("file", ++number));
+    number = 0;
+    for (const Ref<CPlixBookmark>& bookmark : bookmarks_) {
+        if (bookmark->item->fileName.view().empty()) continue;
+        std::string section = numbered("bookmark", ++number);
+        storeText(file, section, "file", bookmark->item->fileName);
+        file.set(section, "line", int64_t(bookmark->line));
+    }
+    return file;
+}
+
+std::vector<CPlixItem*> CPlixFile::storedItems() const {
+    std::vector<CPlixItem*> stored;
+    for (const Ref<CPlixItem>& item : items_)
+        if (item->canBeStored()) stored.push_back(item.get());
+    return stored;
+}
+
+HRESULT CPlixFile::get_OutputRelativePath(BSTR* path) {
+    return com::guard([&] {
+        std::string resolved = replaceAll(output_.utf8(), "$(Configuration)", debug_ ? "Debug" : "Release");
+        return returnText(replaceAll(resolved, "$(Platform)", platform_.utf8()), path);
+    });
+}
+
+HRESULT CPlixFile::put_OutputRelativePath(BSTR path) {
+    return com::guard([&] { output_ = path ? storedPath(bstrView(path)) : Bstr(); });
+}
+
+HRESULT CPlixFile::put_PdbRelativePath(BSTR path) {
+    return com::guard([&] {
+        databasePath_ = path ? Bstr(bstrView(path)) : Bstr();
+        databaseFullPath_ = path::full(databasePath_.utf8(), folder_.utf8());
+    });
+}
+
+HRESULT CPlixFile::put_TmpRelativePath(BSTR path) {
+    return com::guard([&] {
+        temporaryPath_ = path ? Bstr(bstrView(path)) : Bstr();
+        temporaryFullPath_ = path::full(temporaryPath_.utf8(), folder_.utf8());
+    });
+}
+
+HRESULT CPlixFile::put_DebugMode(VARIANT_BOOL debug) {
+    debug_ = debug != VARIANT_FALSE;
+    return S_OK;
+}
+
+HRESULT CPlixFile::GetDeviceAddressData(LONG index, BSTR* transport, BSTR* address, BSTR* platform) {
+    if (!transport || !address || !platform) return com::fail(E_POINTER);
+    if (index < 0 || size_t(index) >= addresses_.size()) return invalidIndex(index);
+    return com::guard([&] {
+        DeviceAddress copy = addresses_[size_t(index)];
+        *transport = copy.transport.detach();
+        *address = copy.address.detach();
+        *platform = copy.platform.detach();
+    });
+}
+
+HRESULT CPlixFile::get_DeviceAddress(BSTR platform, BSTR transport, BSTR* address) {
+    if (!address) return com::fail(E_POINTER);
+    if (DeviceAddress* found = findAddress(bstrView(platform), bstrView(transport)))
+        return giveText(found->address, address);
+    *address = nullptr;
+    return S_FALSE;
+}
+
+HRESULT CPlixFile::put_DeviceAddress(BSTR platform, BSTR transport, BSTR address) {
+    return com::guard([&] {
+        DeviceAddress* found = findAddress(bstrView(platform), bstrView(transport));
+        if (found)
+            found->address = bstrView(address);
+        else
+            addresses_.push_back({bstrView(platform), bstrView(transport), bstrView(address)});
+    });
+}
+
+HRESULT CPlixFile::ClearAllDeviceAddresses() {
+    addresses_.clear();
+    return S_OK;
+}
+
+// Of two records for one transport the later one counts.
+CPlixFile::DeviceAddress* CPlixFile::findAddress(std::u16string_view platform, std::u16string_view transport) {
+    for (auto record = addresses_.rbegin(); record != addresses_.rend(); ++record)
+        if (text::sameName(record->platform.view(), platform) && text::sameName(record->transport.view(), transport))
+            return &*record;
+    return nullptr;
+}
+
+HRESULT CPlixFile::get_Item(LONG index, IPlixItem** item) {
+    if (!item) return com::fail(E_POINTER);
+    if (index < 0 || size_t(index) >= items_.size()) return invalidIndex(index);
+    return giveObject(items_[size_t(index)]->face(), item);
+}
+
+HRESULT CPlixFile::FindItem(BSTR path, IPlixItem** item) {
+    return com::guard([&] {
+        CPlixItem* found = findItem(bstrUtf8(path));
+        return giveObject(found ? found->face() : nullptr, item);
+    });
+}
+
+CPlixItem* CPlixFile::findItem(std::string_view path) const {
+    auto found = itemsByName_.find(path::fileNameOf(path));
+    return found == itemsByName_.end() ? nullptr : found->second.back();
+}
+
+HRESULT CPlixFile::CreateItem(BSTR type, IPlixItem** item) {
+    if (!item) return com::fail(E_POINTER);
+    return com::guard([&] {
+        Ref<CPlixItem> created = CPlixItem::create(bstrUtf8(type));
+        created->type = bstrView(type);
+        created->openState = PLIX_ITEM_NEWLY_CREATED;
+        items_.push_back(created);
+        created->project = this;
+        created->index = LONG(items_.size() - 1);
+        return giveObject(created->face(), item);
+    });
+}
+
+HRESULT CPlixFile::RemoveItem(IPlixItem* item) {
+    if (!item) return com::fail(E_POINTER);
+    LONG index = -1;
+    item->get_Idx(&index);
+    if (index < 0 || size_t(index) >= items_.size() || items_[size_t(index)]->face() != item)
+        return com::fail(E_INVALIDARG, u"the item is not part of this project");
+    Ref<CPlixItem> removed = items_[size_t(index)];
+    forgetName(*removed);
+    removed->project = nullptr;
+    removed->index = -1;
+    items_.erase(items_.begin() + index);
+    for (size_t later = size_t(index); later < items_.size(); ++later)
+        items_[later]->index = LONG(later);
+    return S_OK;
+}
+
+HRESULT CPlixFile::RemoveAllItems() {
+    for (const Ref<CPlixItem>& item : items_) {
+        item->project = nullptr;
+        item->index = -1;
+    }
+    itemsByName_.clear();
+    items_.clear();
+    return S_OK;
+}
+
+std::string CPlixFile::folderOf(const CPlixItem& item) const {
+    return (item.isLibraryItem() ? libraryFolder_ : folder_).utf8();
+}
+
+void CPlixFile::enterName(CPlixItem& item) {
+    if (!item.fileName.view().empty()) itemsByName_[item.fileName.utf8()].push_back(&item);
+}
+
+void CPlixFile::forgetName(CPlixItem& item) {
+    auto entry = itemsByName_.find(item.fileName.utf8());
+    if (entry == itemsByName_.end()) return;
+    std::erase(entry->second, &item);
+    if (entry->second.empty()) itemsByName_.erase(entry);
+}
+
+HRESULT CPlixFile::put_PlatformDirectory(BSTR folder) {
+    return com::guard([&] {
+        platformsFolder_ = folder ? Bstr(bstrView(folder)) : Bstr();
+        deriveLibraryFolder();
+    });
+}
+
+HRESULT CPlixFile::put_SrcLibVersion(BSTR version) {
+    return com::guard([&] {
+        libraryVersion_ = version ? Bstr(bstrView(version)) : Bstr();
+        deriveLibraryFolder();
+        deriveLibraryVersionNumber();
+    });
+}
+
+void CPlixFile::deriveLibraryFolder() {
+    libraryFolder_ = withEndSeparator(withEndSeparator(platformsFolder_.utf8()) + "src/" + libraryVersion_.utf8());
+    for (const Ref<CPlixItem>& item : items_)
+        if (item->isLibraryItem()) item->resolveFullPath();
+}
+
+// "1.2" is 0x10200; each component has 8 bits.
+void CPlixFile::deriveLibraryVersionNumber() {
+    if (!libraryVersion_.get()) return;
+    std::string version = libraryVersion_.utf8();
+    auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    libraryVersionNumber_ = 0;
+    size_t at = 0;
+    for (int shift = 16; shift >= 0; shift -= 8) {
+        while (at < version.size() && std::ispunct(static_cast<unsigned char>(version[at])))
+            ++at;
+        if (at == version.size() || !isDigit(version[at])) return;
+        unsigned component = 0;
+        for (; at < version.size() && isDigit(version[at]); ++at)
+            component = (component * 10 + unsigned(version[at] - '0')) & 0xFF;
+        libraryVersionNumber_ |= LONG(component << shift);
+    }
+}
+
+HRESULT CPlixFile::get_FirstBookmark(IPlixBookmark** bookmark) {
+    return giveObject<IPlixBookmark>(bookmarks_.empty() ? nullptr : bookmarks_.front().get(), bookmark);
+}
+
+HRESULT CPlixFile::get_LastBookmark(IPlixBookmark** bookmark) {
+    return giveObject<IPlixBookmark>(bookmarks_.empty() ? nullptr : bookmarks_.back().get(), bookmark);
+}
+
+CPlixBookmark& CPlixFile::addBookmark(TextItem& item, LONG line) {
+    auto bookmark = com::make<CPlixBookmark>(*this, item, line);
+    bookmarks_.push_back(bookmark);
+    item.bookmarks.push_back(bookmark.get());
+    return *bookmark;
+}
+
+void CPlixFile::deleteBookmark(CPlixBookmark& bookmark) {
+    Ref<CPlixBookmark> alive(&bookmark);
+    bookmark.project = nullptr;
+    std::erase(bookmark.item->bookmarks, &bookmark);
+    std::erase(bookmarks_, alive);
+}
+
+HRESULT CPlixFile::DeleteAllBookmarks() {
+    for (const Ref<CPlixBookmark>& bookmark : bookmarks_) {
+        bookmark->project = nullptr;
+        bookmark->item->bookmarks.clear();
+    }
+    bookmarks_.clear();
+    return S_OK;
+}
+
+std::span<const com::Member<CPlixFile>> CPlixFile::members() {
+    using File = CPlixFile;
+    static const com::Member<File> table[] = {
+        com::method<File, &IPlixFile::Load>(0x190C),
+        com::method<File, &IPlixFile::Save>(0x190D),
+        com::getter<File, &IPlixFile::get_Version>(0x190E),
+        com::getter<File, &IPlixFile::get_FullPath>(0x190F),
+        com::getter<File, &IPlixFile::get_ProjectDirectory>(0x1910),
+        com::getter<File, &IPlixFile::get_ProjectName>(0x1911),
+        com::setter<File, &IPlixFile::put_ProjectName>(0x1911),
+        com::getter<File, &IPlixFile::get_PlatformName>(0x1912),
+        com::setter<File, &IPlixFile::put_PlatformName>(0x1912),
+        com::getter<File, &IPlixFile::get_OutputRelativePathUnresolved>(0x1913),
+        com::getter<File, &IPlixFile::get_OutputRelativePath>(0x1914),
+        com::setter<File, &IPlixFile::put_OutputRelativePath>(0x1914),
+        com::getter<File, &IPlixFile::get_PdbRelativePath>(0x1915),
+        com::setter<File, &IPlixFile::put_PdbRelativePath>(0x1915),
+        com::getter<File, &IPlixFile::get_PdbFullPath>(0x1916),
+        com::getter<File, &IPlixFile::get_TmpRelativePath>(0x1917),
+        com::setter<File, &IPlixFile::put_TmpRelativePath>(0x1917),
+        com::getter<File, &IPlixFile::get_TmpFullPath>(0x1918),
+        com::getter<File, &IPlixFile::get_DebugMode>(0x1919),
+        com::setter<File, &IPlixFile::put_DebugMode>(0x1919),
+        com::getter<File, &IPlixFile::get_TransportName>(0x191B),
+        com::setter<File, &IPlixFile::put_TransportName>(0x191B),
+        com::getter<File, &IPlixFile::get_DeviceAddressCount>(0x191C),
+        com::method<File, &IPlixFile::GetDeviceAddressData>(0x191D),
+        com::getter<File, &IPlixFile::get_DeviceAddress>(0x191E),
+        com::setter<File, &IPlixFile::put_DeviceAddress>(0x191E),
+        com::method<File, &IPlixFile::ClearAllDeviceAddresses>(0x191F),
+        com::getter<File, &IPlixFile::get_WatchList>(0x1920),
+        com::setter<File, &IPlixFile::put_WatchList>(0x1920),
+        com::getter<File, &IPlixFile::get_Defines>(0x1927),
+        com::setter<File, &IPlixFile::put_Defines>(0x1927),
+        com::getter<File, &IPlixFile::get_ItemCount>(0x1921),
+        com::getter<File, &IPlixFile::get_Item>(0x1922),
+        com::method<File, &IPlixFile::FindItem>(0x1923),
+        com::method<File, &IPlixFile::CreateItem>(0x1924),
+        com::method<File, &IPlixFile::RemoveItem>(0x1925),
+        com::method<File, &IPlixFile::RemoveAllItems>(0x1926),
+        com::getter<File, &IPlixFile::get_PlatformDirectory>(0x1928),
+        com::setter<File, &IPlixFile::put_PlatformDirectory>(0x1928),
+        com::getter<File, &IPlixFile::get_SrcLibVersion>(0x1929),
+        com::setter<File, &IPlixFile::put_SrcLibVersion>(0x1929),
+        com::getter<File, &IPlixFile::get_SrcLibVersionNumber>(0x192A),
+        com::getter<File, &IPlixFile::get_SrcLibDirectory>(0x192B),
+        com::getter<File, &IPlixFile::get_BookmarkCount>(0x192C),
+        com::getter<File, &IPlixFile::get_FirstBookmark>(0x192D),
+        com::getter<File, &IPlixFile::get_LastBookmark>(0x192E),
+        com::method<File, &IPlixFile::DeleteAllBookmarks>(0x192F),
+        com::method<File, &IPlixFile::LoadUserFile>(0x1930),
+        com::method<File, &IPlixFile::SaveUserFile>(0x1931),
+    };
+    return table;
+}
+
+std::span<const com::ComponentClass> componentClasses() {
+    static const com::ComponentClass classes[] = {
+        {CLSID_PlixFile, "Plix.PlixFile", 1, "PlixFile Class", com::createObject<CPlixFile>},
+    };
+    return classes;
+}
