@@ -55,16 +55,20 @@ struct DebugControl {
     // HandlerEnded and Syscall clears it.
     bool runFlag = true;
 
-    std::vector<uint32_t> breakpoints;
-    std::optional<uint32_t> runTo;
+    std::vector<uint32_t> breakpoints{};
+    std::optional<uint32_t> runTo{};
 
     // Pauses outside [start, start + length); with `depth`, only when no more than that many calls are open.
     struct Step {
         uint32_t start = 0;
         uint32_t length = 1;
-        std::optional<uint8_t> depth;
+        std::optional<uint8_t> depth{};
+
+        bool endsAt(uint32_t pc, uint8_t callDepth) const {
+            return pc - start >= length && (!depth || callDepth <= *depth);
+        }
     };
-    std::optional<Step> step;
+    std::optional<Step> step{};
 };
 
 class Machine {
@@ -111,12 +115,45 @@ public:
     }
 
 private:
-    AddressWidths widths_;
+    // Executes the instruction at registers.pc and all that follow it; nothing is returned when the control has
+    // changed.
+    std::optional<Stop> interpret();
+    template <unsigned codeWidth, unsigned dataWidth> std::optional<Stop> interpretWith();
+
+    void obeyControl();
+    bool pausesAt(uint32_t pc, uint8_t callDepth) const;
+    template <class Visit> void forEachMark(Visit&& visit) const;
+
+    // The return address of an open call, counted from 0. A debugger can set a call depth that the stack has no room
+    // for.
+    uint32_t frame(uint8_t call) const {
+        uint32_t at = stackStart_ + uint32_t(call) * widths_.code;
+        uint32_t address = memory.read<uint16_t>(at);
+        if (widths_.code == 3) address |= uint32_t(memory.read<uint8_t>(at + 2)) << 16;
+        return address;
+    }
+    void putFrame(uint8_t call, uint32_t address) {
+        uint32_t at = stackStart_ + uint32_t(call) * widths_.code;
+        memory.write<uint16_t>(at, uint16_t(address));
+        if (widths_.code == 3) memory.write<uint8_t>(at + 2, uint8_t(address >> 16));
+    }
+
+    static constexpr size_t longestInstruction = 6;
+    static constexpr uint8_t codeMark = 0xFF; // no instruction
+
+    const AddressWidths widths_;
     uint32_t stackStart_ = 0;
     uint8_t depthLimit_ = 0;
 
-    mutable std::mutex controlMutex_;
+    // Operands are read from code_, opcodes from opcodes_: the same bytes with a mark at each breakpoint. Behind the
+    // code both have marks enough for the longest instruction.
+    size_t codeSize_ = 0;
+    std::vector<uint8_t> code_;
+    std::vector<uint8_t> opcodes_;
+
+    DebugControl obeyed_; // the running machine's copy of control_
     DebugControl control_;
+    mutable std::mutex controlMutex_;
     std::atomic<bool> controlChanged_ = false;
 };
 
