@@ -69,3 +69,10 @@ void appendBytes(std::vector<uint8_t>& target, const T& value) {
 inline void appendBytes(std::vector<uint8_t>& target, std::span<const uint8_t> bytes) {
     target.insert(target.end(), bytes.begin(), bytes.end());
 }
+
+inline std::span<const uint8_t> bytesOf(std::string_view text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+inline std::string_view textOf(std::span<const uint8_t> bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}

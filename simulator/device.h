@@ -13,7 +13,9 @@
 #include "simulator/image.h"
 #include "simulator/lines.h"
 #include "simulator/machine.h"
+#include "simulator/monitor.h"
 #include "simulator/panel.h"
+#include "simulator/signal.h"
 #include "simulator/storage.h"
 #include "simulator/syscalls.h"
 
@@ -59,29 +61,27 @@ public:
     Image image{storage};
     Machine machine{*this};
     DataMemory memory{machine.memoryBytes()};
+    Monitor monitor{*this};
     SyscallTable syscalls;
     Hooks hooks;
     std::array<EventRules, 32> eventRules; // by event code
+    EventRing events;
 
     // Guards what the main loop, the tick and the machine share. Never wait for another thread while it is held.
     std::recursive_mutex mutex;
 
-    // The objects that system calls work on. Events select them, and a doevents restores them.
-    struct Selection {
-        uint8_t socket = 0;     // 0 to 15
-        uint8_t serialPort = 0; // 0 to 3
-        uint8_t lampChannel = 0;
-    } selected;
-
+    Selection selected;
     network::MacAddress macAddress{0, 1, 2, 3, 4, 200};
     std::atomic<bool> linkUp = false;
     std::atomic<uint32_t> milliseconds = 0;     // advances by 10 each tick
     std::atomic<uint32_t> halfSeconds = 0;      // since the start
+    std::atomic<uint16_t> runningTicks = 0;     // since the last run command, while the application may run
     std::atomic<uint8_t> buttonHalfSeconds = 0; // carried by the last event of the MD button
 
-    bool applicationMissing = true;
-    bool memoryOverflow = false;   // the application needs more data memory than there is
-    std::atomic<uint8_t> dark = 0; // ticks for which a search by lamp keeps the status lamps dark
+    std::atomic<bool> applicationMissing = true;
+    std::atomic<bool> memoryOverflow = false; // the application needs more data memory than there is
+    bool canRunApplication() const { return !applicationMissing && !memoryOverflow; }
+    std::atomic<uint8_t> dark = 0; // ticks for which a host that looks for this device keeps the status lamps dark
 
     // The state of a family, made with State(Device&) when first asked for. Keep the reference: the look-up is slow.
     template <class State> State& part() {
@@ -105,15 +105,46 @@ public:
     bool PostMessage(MessageKind kind, uint8_t object = 0);
     // The main loop looks around again at once, because a system call has left it something to do.
     void wakeMainLoop() { host.transport().wake(); }
-    // Runs `change` while the main loop stands still; for system calls that move buffers or rewrite the flash.
+    // Runs `change` while the main loop stands still; for system calls that move buffers or rewrite the flash. The
+    // mutex must be free.
     void holdMainLoop(const std::function<void()>& change);
 
+    // The device's life: start() once, then tick(), pass() and machine.cycle() over and over. DeviceThreads does it;
+    // without threads pass() runs the machine where it has to wait for it.
+    void start();
     void tick();
     bool pass(); // false: there was nothing to do
+    // Main loop: waits until the machine has come so far; false when the device is being switched off.
+    bool WaitForMachine(const std::function<bool()>& done);
+
+    std::atomic<bool> hasMachineThread = false;
+    std::atomic<bool> switchedOff = false;
+    Signal machineWork;    // an event or an order for the machine
+    Signal machineChanged; // it stands still, or has served a property
 
 private:
+    void openTransport();
+    bool receivePacket();
+    void answerCommand(std::string_view datagram, const network::Address& from);
+    void sendMachineReport();
+    void handleMessage(uint8_t message);
+    void halfSecond();
+    void postButtonEvent(uint8_t code);
+    void watchButton();
+    void watchInputLines();
+
     std::vector<std::pair<std::type_index, std::shared_ptr<void>>> parts_;
-    EventRing events_;
     MessageQueue messages_;
     std::mutex passing_; // held while the main loop works
+    bool transportOpen_ = false;
+    std::vector<uint8_t> packet_;
+
+    uint8_t ticks_ = 0; // to the half-second
+    std::atomic<bool> networkTimerDone_ = true;
+    uint8_t sinceButton_ = 0; // half-seconds
+    uint8_t buttonCounter_ = 3;
+    bool buttonPressed_ = true;
+
+    std::array<bool, IoLines::inputs> inputLevels_{};
+    std::atomic<bool> inputLinesArmed_ = true;
 };

@@ -45,6 +45,13 @@ struct Event {
     uint8_t object() const { return parameters[0]; } // the socket, port or record, where there is one
 };
 
+// The objects that system calls work on. Events select them, and a doevents restores them.
+struct Selection {
+    uint8_t socket = 0;     // 0 to 15
+    uint8_t serialPort = 0; // 0 to 3
+    uint8_t lampChannel = 0;
+};
+
 // 256 bytes; an event takes one for its code (bits 0 to 4) and its count of parameters (bits 5 to 7), and one for each
 // parameter: 45 03 80 is event 5 of socket 3 with state 80.
 class EventRing {

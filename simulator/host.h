@@ -15,7 +15,8 @@
 class Transport {
 public:
     virtual ~Transport() = default;
-    virtual bool open() = 0;
+    virtual bool open() = 0; // tried again every half second; what fails is logged once
+    virtual bool isUp() = 0; // something is connected
     // Raw: whole Ethernet frames for the TCP/IP stack. Otherwise: datagrams for the monitor.
     virtual bool isRaw() const = 0;
     virtual network::MacAddress macAddress() = 0;

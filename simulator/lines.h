@@ -12,7 +12,9 @@ struct IoLines {
     std::array<bool, count> enabled{};
     std::array<bool, inputs> interruptEnabled{};
 
-    bool level(uint8_t) const { return false; }
+    std::array<bool, count> connected{}; // the levels that come from outside
+
+    bool level(uint8_t line) const { return line < count && connected[line]; }
     void setLevel(uint8_t, bool) {}
     // The bits that come back while `value` goes out on a synchronous channel.
     uint16_t transfer(uint16_t /*value*/, uint8_t /*bits*/) { return 0; }

@@ -10,6 +10,7 @@
 // Arguments take 1, 2 or 4 bytes by their type; data addresses are uint32_t.
 
 #include "simulator/device.h"
+#include "simulator/test/test_image.h"
 
 #include <deque>
 #include <map>
@@ -28,6 +29,7 @@ public:
     std::vector<TestPacket> sent;
 
     bool open() override { return true; }
+    bool isUp() override { return true; }
     bool isRaw() const override { return raw; }
     network::MacAddress macAddress() override { return {0, 1, 2, 3, 4, 5}; }
     std::optional<size_t> receive(std::span<uint8_t> buffer, network::Address& from) override {
@@ -84,6 +86,21 @@ class TestDevice : private TestHost, public Device {
 public:
     TestDevice() : Device(static_cast<DeviceHost&>(*this)) {}
     TestHost& testHost() { return *this; }
+
+    // Puts an application into the flash and switches the device on.
+    void startWith(const std::vector<uint8_t>& image) {
+        std::ranges::copy(image, files.at("flash").begin() + Storage::applicationStart);
+        start();
+    }
+    void startWith(const TestImage& image) { startWith(image.build()); }
+    // Lets the device work until nothing is left to do; ticks only as many as are asked for.
+    void settle(int ticks = 0) {
+        do {
+            if (ticks) tick();
+            while (pass() || machine.cycle()) {
+            }
+        } while (ticks-- > 1);
+    }
 
     // Room in data memory that the arguments of calls don't reach.
     uint32_t variable(uint32_t size) {

@@ -1,0 +1,91 @@
+#pragma once
+// The device's side of the device protocol: identification, login, configuration, uploads and the debugger's commands.
+// All of it runs in the main loop.
+
+#include "common/protocol/messages.h"
+
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <string>
+#include <string_view>
+
+class Device;
+class Storage;
+
+// The address that a host has given the device, if the EEPROM holds a sound one.
+std::optional<network::MacAddress> storedMacAddress(Storage& storage);
+
+class Monitor {
+public:
+    explicit Monitor(Device& device) : device_(device) {}
+
+    // Who asks. Frames tell the MAC address, datagrams of the computer's own socket don't.
+    struct Sender {
+        network::MacAddress mac{};
+        network::Address address;
+        bool isSameHost(const Sender& other) const {
+            return mac == network::MacAddress{} ? address.ip == other.address.ip : mac == other.mac;
+        }
+        bool operator==(const Sender&) const = default;
+    };
+
+    void start(); // at switching on
+    void halfSecond();
+
+    // The reply to a command; empty for none.
+    std::string ProcessCommand(std::string_view datagram, const Sender& sender);
+    // To be asked after the reply has been sent.
+    bool restartWanted() const { return restartWanted_; }
+
+    // The machine's state for the host that controls it, after a stop; empty while there is no such host.
+    std::string machineReport() const;
+    const std::optional<Sender>& controller() const { return controller_; }
+
+private:
+    struct Answer {
+        std::string text;
+        bool isState = false; // the machine's state at the time of sending
+    };
+    struct Answered {
+        std::string datagram;
+        Sender sender;
+        Answer answer;
+        uint32_t time;
+    };
+
+    const Answer& answerOnce(const std::string& datagram, const std::string& command, const Sender& sender);
+    Answer answer(std::string_view command, const Sender& sender);
+    Answer debugCommand(std::string_view command);
+    Answer runCommand(std::string_view arguments, bool step);
+    Answer administrativeCommand(std::string_view command, const Sender& sender);
+    Answer administer(std::string_view command, const Sender& sender, bool debugMode);
+    Answer property(std::string_view number, bool get);
+    Answer readMemory(std::string_view arguments) const;
+    Answer setState(std::string_view command);
+    Answer version() const;
+    Answer login(std::string_view digest, const Sender& sender);
+    Answer challenge();
+    Answer setMacAddress(std::string_view text);
+    Answer setPassword(std::string_view digits);
+    Answer writeBlock(std::string_view data);
+    Answer skipBlocks(std::string_view data);
+    Answer finishUpload();
+    protocol::MachineState machineState() const;
+    std::string storedPassword() const;
+
+    Device& device_;
+    std::deque<Answered> answered_;
+    bool addressedBefore_ = false;
+    std::optional<Sender> controller_;
+    bool restartWanted_ = false;
+
+    bool passwordSet_ = false;
+    std::optional<Sender> loggedIn_;
+    uint16_t loginTime_ = 0; // half-seconds left
+    std::string challenge_;  // empty: none
+    uint16_t challengeTime_ = 0;
+
+    uint32_t nextBlock_ = 0;
+    bool firmwareUpload_ = false;
+};
