@@ -223,7 +223,7 @@ template <unsigned codeWidth, unsigned dataWidth> std::optional<Stop> Machine::i
         goto *operations[opcodes[pc]];
     marked:
         if (pc >= codeSize_) goto outside;
-        if (pausesAt(uint32_t(pc), callDepth)) STOP(Stop::Paused, 0);
+        if (obeyed_.pausesAt(uint32_t(pc), callDepth)) STOP(Stop::Paused, 0);
     undefined:
         STOP(Stop::BadInstruction, 1);
     outside:

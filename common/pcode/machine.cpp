@@ -1,7 +1,5 @@
 #include "common/pcode/machine.h"
 
-#include <algorithm>
-
 namespace pcode {
 
 Machine::Machine(AddressWidths widths, size_t memorySize) : memory(memorySize), widths_(widths) { load({}); }
@@ -34,7 +32,7 @@ Stop Machine::RunPCode(bool resetRegisters, bool checkFirst) {
     std::optional<Stop> stop;
     while (!stop) {
         if (controlChanged_.load(std::memory_order_relaxed)) obeyControl();
-        if (checkFirst && pausesAt(registers.pc, registers.callDepth))
+        if (checkFirst && obeyed_.pausesAt(registers.pc, registers.callDepth))
             stop = Stop::Paused;
         else
             stop = interpret();
@@ -67,12 +65,6 @@ template <class Visit> void Machine::forEachMark(Visit&& visit) const {
     for (uint32_t address : obeyed_.breakpoints)
         if (address < codeSize_) visit(address);
     if (obeyed_.runTo && *obeyed_.runTo < codeSize_) visit(*obeyed_.runTo);
-}
-
-bool Machine::pausesAt(uint32_t pc, uint8_t callDepth) const {
-    if (!obeyed_.debugMode) return false;
-    return !obeyed_.runFlag || obeyed_.runTo == pc || std::ranges::count(obeyed_.breakpoints, pc) > 0 ||
-           (obeyed_.step && obeyed_.step->endsAt(pc, callDepth));
 }
 
 }

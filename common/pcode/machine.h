@@ -15,6 +15,7 @@
 #include "common/pcode/data_memory.h"
 #include "common/pcode/instructions.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <optional>
@@ -69,6 +70,13 @@ struct DebugControl {
         }
     };
     std::optional<Step> step{};
+
+    // A running machine pauses before the instruction at `pc`.
+    bool pausesAt(uint32_t pc, uint8_t callDepth) const {
+        if (!debugMode) return false;
+        return !runFlag || runTo == pc || std::ranges::count(breakpoints, pc) > 0 ||
+               (step && step->endsAt(pc, callDepth));
+    }
 };
 
 class Machine {
@@ -121,7 +129,6 @@ private:
     template <unsigned codeWidth, unsigned dataWidth> std::optional<Stop> interpretWith();
 
     void obeyControl();
-    bool pausesAt(uint32_t pc, uint8_t callDepth) const;
     template <class Visit> void forEachMark(Visit&& visit) const;
 
     // The return address of an open call, counted from 0. A debugger can set a call depth that the stack has no room
