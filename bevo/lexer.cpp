@@ -23,20 +23,22 @@ void CLexProcessor::Push(std::string path, std::string content, InputKind kind) 
     inputs_.push_back(std::move(input));
 }
 
+static Token takeUnread(PARSE_CONTEXT& input) {
+    const Token token = input.unread.back();
+    input.unread.pop_back();
+    return token;
+}
+
 Token CLexProcessor::GetRawToken() {
-    while (!inputs_.empty()) {
-        PARSE_CONTEXT& input = inputs_.back();
-        Token token;
-        if (input.unread.empty()) {
-            token = ReadToken(input);
-        } else {
-            token = input.unread.back();
-            input.unread.pop_back();
-        }
-        if (token.kind != tokenEnd || inputs_.size() == 1) return token;
+    const auto next = [this](PARSE_CONTEXT& input) {
+        return input.unread.empty() ? ReadToken(input) : takeUnread(input);
+    };
+    Token token = next(inputs_.back());
+    while (token.kind == tokenEnd && inputs_.size() > 1) {
         inputs_.pop_back();
+        token = next(inputs_.back());
     }
-    return {};
+    return token;
 }
 
 const Token& CLexProcessor::PeekRawToken() {

@@ -46,7 +46,7 @@ static CompilerOptions readOptions(CCommandLine& line) {
     options.platformHeaders = *line.GetValues('p', true);
     options.condition = line.first('x');
     options.page = line.has('h');
-    options.warnings = !line.has('w');
+    options.warnings = !line.has('w') || options.input.empty(); // conditions always warn
     options.debug = line.has('z');
     options.listing = line.has('y');
     return options;

@@ -53,7 +53,7 @@ size_t NameTable::slotOf(std::string_view text, uint32_t hash) const {
     const size_t mask = slots_.size() - 1;
     size_t slot = hash & mask;
     while (const Name* name = slots_[slot]) {
-        if (name->hash == hash && text::sameName(name->text, text)) break;
+        if (name->hash == hash && (name->text == text || text::sameName(name->text, text))) break;
         slot = (slot + 1) & mask;
     }
     return slot;

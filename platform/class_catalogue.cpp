@@ -1,14 +1,13 @@
 #include "platform/class_catalogue.h"
 
 #include "platform/errors.h"
+#include "platform/files.h"
+#include "platform/path.h"
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <dlfcn.h>
+
 #include <fcntl.h>
-#include <filesystem>
-#include <fstream>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -16,13 +15,14 @@ namespace com {
 
 namespace {
 
-std::string cataloguePath() { return catalogueFolder() + "classes.txt"; }
+std::string cataloguePath() { return files::programFolder() + "classes.txt"; }
 
 // Held by one process at a time, and given up with it.
 class CatalogueLock {
 public:
-    CatalogueLock() : folder_(open(catalogueFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-        if (folder_ < 0 || flock(folder_, LOCK_EX) != 0) throw errors::SystemError(errors::last(), catalogueFolder());
+    CatalogueLock() : folder_(open(files::programFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        if (folder_ < 0 || flock(folder_, LOCK_EX) != 0)
+            throw errors::SystemError(errors::last(), files::programFolder());
     }
     ~CatalogueLock() { close(folder_); }
     CatalogueLock(const CatalogueLock&) = delete;
@@ -33,30 +33,19 @@ private:
 };
 
 void writeCatalogue(const std::vector<ClassEntry>& entries) {
-    std::string path = cataloguePath(), temporary = path + ".new";
-    std::ofstream file(temporary, std::ios::trunc);
+    std::string lines;
     for (const ClassEntry& entry : entries)
-        file << text::format("%s\t%s\t%s\t%d\t%s\n", guidText(entry.clsid), entry.library, entry.progId, entry.version,
-                             entry.description);
-    file.close();
-    if (!file || std::rename(temporary.c_str(), path.c_str()) != 0) throw errors::SystemError(errors::last(), path);
+        lines += text::format("%s\t%s\t%s\t%d\t%s\n", guidText(entry.clsid), entry.library, entry.progId, entry.version,
+                              entry.description);
+    files::replace(cataloguePath(), lines);
 }
 
-}
-
-std::string catalogueFolder() {
-    static const std::string folder = [] {
-        Dl_info library{};
-        dladdr(reinterpret_cast<const void*>(&catalogueFolder), &library);
-        return std::filesystem::canonical(library.dli_fname).parent_path().string() + "/";
-    }();
-    return folder;
 }
 
 std::vector<ClassEntry> readCatalogue() {
     std::vector<ClassEntry> entries;
-    std::ifstream file(cataloguePath());
-    for (std::string line; std::getline(file, line);) {
+    if (!files::isFile(cataloguePath())) return entries;
+    for (const std::string& line : text::split(files::readText(cataloguePath()), '\n')) {
         std::vector<std::string> fields = text::split(line, '\t');
         ClassEntry entry;
         if (fields.size() != 5 || !parseGuid(fields[0], entry.clsid)) continue;
@@ -70,7 +59,7 @@ std::vector<ClassEntry> readCatalogue() {
 }
 
 void enterClasses(std::string_view libraryPath, std::span<const ComponentClass> classes) {
-    std::string library = std::filesystem::canonical(libraryPath).lexically_relative(catalogueFolder()).string();
+    std::string library = path::relative(libraryPath, files::programFolder());
     CatalogueLock lock;
     std::vector<ClassEntry> entries = readCatalogue();
     std::erase_if(entries, [&](const ClassEntry& entry) {

@@ -13,7 +13,7 @@ namespace com {
 
 struct ClassEntry {
     GUID clsid;
-    std::string library; // relative to the catalogue's folder
+    std::string library; // relative to the programs' folder
     std::string progId;  // without the version
     int version;
     std::string description;
@@ -23,6 +23,5 @@ struct ClassEntry {
 void enterClasses(std::string_view libraryPath, std::span<const ComponentClass> classes);
 
 std::vector<ClassEntry> readCatalogue();
-std::string catalogueFolder(); // ends with "/"
 
 }

@@ -2,6 +2,8 @@
 
 #include "platform/class_catalogue.h"
 #include "platform/errors.h"
+#include "platform/files.h"
+#include "platform/path.h"
 #include "platform/text.h"
 
 #include <dlfcn.h>
@@ -23,7 +25,7 @@ ClassObjects& classObjects() {
 }
 
 HRESULT loadClassObject(const ClassEntry& entry, Ref<IClassFactory>& factory) {
-    std::string path = entry.library.starts_with('/') ? entry.library : catalogueFolder() + entry.library;
+    std::string path = path::join(files::programFolder(), entry.library);
     void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!library) return fail(HRESULT_FROM_WIN32(errors::moduleNotFound));
     using GetClassObject = HRESULT(const GUID& clsid, const GUID& iid, void** object);

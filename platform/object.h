@@ -96,16 +96,16 @@ using CreateFunction = HRESULT (*)(IUnknown* outer, const GUID& iid, void** obje
 
 // Creates a T as a class factory does, also inside an outer object.
 template <class T> HRESULT createObject(IUnknown* outer, const GUID& iid, void** object) {
-    if (!object) return E_POINTER;
+    if (!object) return fail(E_POINTER);
     *object = nullptr;
-    if (outer && iid != IUnknown::iid) return E_INVALIDARG;
+    if (outer && iid != IUnknown::iid) return fail(E_INVALIDARG);
     return guard([&] {
         T* created = new T();
         created->setOuter(outer);
         IUnknown* own = created->ownUnknown();
         HRESULT result = own->QueryInterface(iid, object);
         own->Release();
-        return result;
+        return SUCCEEDED(result) ? result : fail(result);
     });
 }
 

@@ -14,44 +14,53 @@ namespace {
 constexpr char16_t escapedByte = 0xDC00; // plus the byte, 0x80 to 0xFF
 constexpr char16_t replacement = 0xFFFD;
 
-// How many bytes at the beginning are ASCII, in steps of eight.
-size_t asciiBytes(const char* at, size_t size) {
+// Copies ASCII, eight characters at a time, until less than eight follow; gives the number copied.
+size_t copyAscii(const char* from, size_t size, char16_t* to) {
     size_t count = 0;
-    for (uint64_t eight; count + 8 <= size; count += 8) {
-        std::memcpy(&eight, at + count, 8);
-        if (eight & 0x8080808080808080) break;
+    for (; count + 8 <= size; count += 8) {
+        uint8_t bytes[8];
+        uint64_t together;
+        std::memcpy(bytes, from + count, 8);
+        std::memcpy(&together, bytes, 8);
+        if (together & 0x8080808080808080) break;
+        for (int i = 0; i < 8; ++i)
+            to[count + i] = bytes[i];
     }
     return count;
 }
 
-size_t asciiUnits(const char16_t* at, size_t size) {
+size_t copyAscii(const char16_t* from, size_t size, char* to) {
     size_t count = 0;
-    for (uint64_t first, second; count + 8 <= size; count += 8) {
-        std::memcpy(&first, at + count, 8);
-        std::memcpy(&second, at + count + 4, 8);
-        if ((first | second) & 0xFF80FF80FF80FF80) break;
+    for (; count + 8 <= size; count += 8) {
+        char16_t units[8];
+        uint64_t halves[2];
+        std::memcpy(units, from + count, 16);
+        std::memcpy(halves, units, 16);
+        if ((halves[0] | halves[1]) & 0xFF80FF80FF80FF80) break;
+        for (int i = 0; i < 8; ++i)
+            to[count + i] = char(units[i]);
     }
     return count;
+}
+
+int sequenceLength(uint8_t lead) {
+    if (lead < 0x80) return 1;
+    if (lead < 0xC2 || lead > 0xF4) return 0;
+    return lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
 }
 
 // The length of the valid UTF-8 sequence that starts here, and its character; 0 when there is none.
-int decode(const uint8_t* at, size_t left, char32_t& character) {
-    uint8_t lead = at[0];
-    int length = lead < 0x80                   ? 1
-                 : lead >= 0xC2 && lead < 0xE0 ? 2
-                 : (lead & 0xF0) == 0xE0       ? 3
-                 : lead >= 0xF0 && lead < 0xF5 ? 4
-                                               : 0;
-    if (!length || size_t(length) > left) return 0;
-    if (length == 1) return character = lead, 1;
-    character = lead & (0x7F >> length);
+int decode(const char* at, const char* end, char32_t& character) {
+    int length = sequenceLength(uint8_t(*at));
+    if (!length || end - at < length) return 0;
+    character = uint8_t(*at) & (length == 1 ? 0x7F : 0x7F >> length);
     for (int i = 1; i < length; ++i) {
         if ((at[i] & 0xC0) != 0x80) return 0;
         character = character << 6 | (at[i] & 0x3F);
     }
-    bool overlong = (length == 3 && character < 0x800) || (length == 4 && character < 0x10000);
-    bool surrogate = character >= 0xD800 && character < 0xE000;
-    return overlong || surrogate || character > 0x10FFFF ? 0 : length;
+    constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};
+    bool isSurrogate = character >= 0xD800 && character < 0xE000;
+    return character < smallest[length] || isSurrogate || character > 0x10FFFF ? 0 : length;
 }
 
 char* encode(char32_t character, char* to) {
@@ -83,14 +92,11 @@ size_t widenTo(char16_t* to, std::string_view utf8) {
     const char* at = utf8.data();
     const char* const end = at + utf8.size();
     while (at != end) {
-        size_t ascii = asciiBytes(at, size_t(end - at));
-        for (size_t i = 0; i < ascii; ++i)
-            to[i] = uint8_t(at[i]);
+        size_t ascii = copyAscii(at, size_t(end - at), to);
         at += ascii, to += ascii;
-        // Up to the next eight bytes of ASCII, character by character.
         for (int i = 0; i < 8 && at != end; ++i) {
             char32_t character = 0;
-            int length = decode(reinterpret_cast<const uint8_t*>(at), size_t(end - at), character);
+            int length = decode(at, end, character);
             if (!length) {
                 *to++ = char16_t(escapedByte | uint8_t(*at++));
                 continue;
@@ -113,10 +119,10 @@ std::u16string widen(std::string_view utf8) {
 }
 
 std::string narrow(std::u16string_view utf16) {
-    size_t ascii = asciiUnits(utf16.data(), utf16.size());
-    std::string utf8(ascii, 0);
-    for (size_t i = 0; i < ascii; ++i)
-        utf8[i] = char(utf16[i]);
+    std::string utf8(utf16.size(), 0);
+    size_t ascii = copyAscii(utf16.data(), utf16.size(), utf8.data());
+    for (; ascii < utf16.size() && utf16[ascii] < 0x80; ++ascii)
+        utf8[ascii] = char(utf16[ascii]);
     if (ascii == utf16.size()) return utf8;
 
     utf8.resize(ascii + (utf16.size() - ascii) * 3);
@@ -140,7 +146,10 @@ public:
     Formatter(const Argument* arguments, size_t count) : next_(arguments), end_(arguments + count) {}
 
     std::string run(std::string_view format) {
-        output_.reserve(format.size() + 32);
+        size_t size = format.size() + 16;
+        for (const Argument* argument = next_; argument != end_; ++argument)
+            if (argument->kind_ == Argument::Kind::narrow) size += argument->narrow_.size();
+        output_.reserve(size);
         while (!format.empty()) {
             size_t percent = std::min(format.find('%'), format.size());
             output_.append(format.substr(0, percent));
@@ -157,75 +166,79 @@ private:
         int precision = -1;
         int shortened = 0; // "h" letters
         char conversion = 0;
+
+        bool takeFlag(char c) {
+            switch (c) {
+            case '-': return left = true;
+            case '0': return zeros = true;
+            case '+': return plus = true;
+            case ' ': return blank = true;
+            case '#': return prefix = true;
+            default: return false;
+            }
+        }
     };
+
+    static bool isOneOf(std::string_view set, char c) { return set.find(c) != set.npos; }
 
     // "%-8.3lld": writes its argument and gives the length of the placeholder.
     size_t placeholder(std::string_view format) {
         Placeholder field;
         size_t at = 1;
         auto peek = [&] { return at < format.size() ? format[at] : '\0'; };
-        for (;; ++at) {
-            if (peek() == '-')
-                field.left = true;
-            else if (peek() == '0')
-                field.zeros = true;
-            else if (peek() == '+')
-                field.plus = true;
-            else if (peek() == ' ')
-                field.blank = true;
-            else if (peek() == '#')
-                field.prefix = true;
-            else
-                break;
-        }
-        auto number = [&]() -> int {
-            if (peek() == '*') return ++at, int(takeInteger());
+        auto number = [&] {
+            if (peek() == '*') return ++at, takeInteger();
             int value = 0;
             for (; peek() >= '0' && peek() <= '9'; ++at)
                 value = std::min(value * 10 + (peek() - '0'), INT_MAX / 10 - 1);
             return value;
         };
+        while (field.takeFlag(peek()))
+            ++at;
         int width = number();
-        if (width < 0) field.left = true;
+        field.left |= width < 0;
         field.width = size_t(std::abs(int64_t(width)));
         if (peek() == '.') ++at, field.precision = std::max(number(), -1);
-        for (; std::strchr("hlLwzjtI", peek()) && peek(); ++at) {
+        for (; isOneOf("hlLwzjtI", peek()); ++at) {
             field.shortened += peek() == 'h';
             if (format.substr(at, 3) == "I64" || format.substr(at, 3) == "I32") at += 2;
         }
         field.conversion = peek();
-        if (at < format.size()) ++at;
-        write(field, format.substr(0, at));
+        at = std::min(at + 1, format.size());
+
+        if (field.conversion == '%')
+            output_ += '%';
+        else if (!isOneOf("sSdxXucifFeEgGaAop", field.conversion))
+            output_ += format.substr(0, at);
+        else if (next_ != end_)
+            write(field, *next_++);
         return at;
     }
 
-    void write(const Placeholder& field, std::string_view asWritten) {
-        if (field.conversion == '%') return output_.push_back('%');
-        if (!field.conversion || !std::strchr("diuxXocsSfFeEgGaAp", field.conversion)) {
-            output_.append(asWritten);
-            return;
-        }
-        if (next_ == end_) return;
-        const Argument& argument = *next_++;
+    void write(const Placeholder& field, const Argument& argument) {
         switch (argument.kind_) {
         case Argument::Kind::narrow: return text(field, argument.narrow_);
         case Argument::Kind::wide: return text(field, narrow(argument.wide_));
         case Argument::Kind::real: return real(field, argument.real_);
         case Argument::Kind::integer: break;
         }
-        if (field.conversion == 'c') return character(field, argument);
-        if (std::strchr("fFeEgGaA", field.conversion)) return real(field, double(int64_t(argument.integer_)));
-        integer(field, argument);
+        if (field.conversion == 'c')
+            character(field, argument);
+        else if (isOneOf("fFeEgGaA", field.conversion))
+            real(field, double(int64_t(argument.integer_)));
+        else
+            integer(field, argument);
     }
 
-    int64_t takeInteger() {
+    int takeInteger() {
         if (next_ == end_) return 0;
         const Argument& argument = *next_++;
-        return argument.kind_ == Argument::Kind::integer ? int32_t(argument.integer_) : 0;
+        return argument.kind_ == Argument::Kind::integer ? int(argument.integer_) : 0;
     }
 
     // Widths and precisions count characters, not bytes.
     void text(const Placeholder& field, std::string_view text) {
+        if (!field.width && field.precision < 0) return void(output_ += text);
         size_t length = 0, bytes = 0;
         for (; bytes < text.size(); ++bytes) {
             bool continues = (text[bytes] & 0xC0) == 0x80;
@@ -247,7 +260,7 @@ private:
         int size = field.shortened ? (field.shortened > 1 ? 1 : 2) : std::max<int>(argument.size_, 4);
         int unused = 64 - std::min(size, 8) * 8;
         uint64_t value = argument.integer_ << unused >> unused;
-        bool isSigned = std::strchr("disS", field.conversion);
+        bool isSigned = isOneOf("disS", field.conversion);
         std::string_view sign; // or the base
         if (isSigned) {
             int64_t signedValue = int64_t(argument.integer_ << unused) >> unused;
@@ -263,9 +276,8 @@ private:
         size_t count = size_t(end - digits);
 
         if (field.prefix && base == 16 && value) sign = upper ? "0X" : "0x";
-        size_t wanted = field.precision >= 0      ? size_t(field.precision)
-                        : field.conversion == 'p' ? sizeof(void*) * 2
-                                                  : 0;
+        size_t wanted = size_t(std::max(field.precision, 0));
+        if (field.conversion == 'p') wanted = sizeof(void*) * 2;
         if (field.prefix && base == 8) wanted = std::max(wanted, count + (value != 0));
         if (field.zeros && !field.left && field.precision < 0 && field.width > sign.size())
             wanted = std::max(wanted, field.width - sign.size());
@@ -286,7 +298,7 @@ private:
         if (field.blank) format += ' ';
         if (field.prefix) format += '#';
         format += "*.*";
-        format += std::strchr("fFeEgGaA", field.conversion) ? field.conversion : 'g';
+        format += isOneOf("fFeEgGaA", field.conversion) ? field.conversion : 'g';
         int width = int(field.width);
         int length = std::snprintf(nullptr, 0, format.c_str(), width, field.precision, value);
         if (length < 0) return;

@@ -1,7 +1,11 @@
-#include "platform/object.h"
+#include "platform/class_catalogue.h"
+#include "platform/files.h"
+#include "platform/host.h"
 #include "platform/test/greeter/greeter.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <thread>
 
 TEST(Components, AreCreatedByProgIdInAnyCaseWithAndWithoutVersion) {
     for (const char16_t* progId : {u"Example.Greeter", u"example.greeter", u"EXAMPLE.GREETER.2"}) {
@@ -15,6 +19,8 @@ TEST(Components, AreCreatedByProgIdInAnyCaseWithAndWithoutVersion) {
 
 TEST(Components, FailuresReachTheClientWithTheirDescription) {
     auto greeter = com::create<IGreeter>(greeterClass);
+    EXPECT_EQ(greeter.as<ISupportErrorInfo>()->InterfaceSupportsErrorInfo(IGreeter::iid), S_OK);
+    EXPECT_EQ(greeter.as<ISupportErrorInfo>()->InterfaceSupportsErrorInfo(greeterEvents), S_FALSE);
     try {
         com::check(greeter->Greet(Bstr(u""), nullptr));
         FAIL() << "greeted nobody";
@@ -80,4 +86,29 @@ TEST(Components, MissingOnesAreReported) {
     void* object = nullptr;
     EXPECT_EQ(com::createInstance(greeterClass, nullptr, IPart::iid, &object), E_NOINTERFACE);
     EXPECT_EQ(object, nullptr);
+}
+
+TEST(Components, EnteredAtTheSameTimeAreAllInTheCatalogue) {
+    constexpr size_t libraries = 8;
+    auto path = [](size_t number) { return files::programFolder() + "missing" + std::to_string(number) + ".so"; };
+    auto entered = [] {
+        auto entries = com::readCatalogue();
+        return std::count_if(entries.begin(), entries.end(),
+                             [](const com::ClassEntry& entry) { return entry.library.starts_with("missing"); });
+    };
+    auto forAll = [&](auto enter) {
+        std::vector<std::jthread> threads;
+        for (size_t i = 0; i < libraries; ++i)
+            threads.emplace_back(enter, i);
+    };
+    forAll([&](size_t i) {
+        const com::ComponentClass offered{Host::current().newGuid(), "Example.Missing", 1, "", nullptr};
+        for (int times = 0; times < 3; ++times)
+            com::enterClasses(path(i), {&offered, 1});
+    });
+    EXPECT_EQ(entered(), libraries);
+    EXPECT_THROW(com::create<IGreeter>(u"example.missing"), com::ComError);
+    forAll([&](size_t i) { com::enterClasses(path(i), {}); });
+    EXPECT_EQ(entered(), 0);
+    EXPECT_TRUE(com::create<IGreeter>(greeterClass)); // the others stay
 }

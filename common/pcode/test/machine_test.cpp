@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <thread>
 
 using namespace pcode;
@@ -357,6 +358,25 @@ TEST_P(EveryWidth, LeavingTheCodeEndsTheHandlerOrStopsTheDebuggedMachine) {
         EXPECT_EQ(start(), Stop::BadInstruction);
         EXPECT_EQ(machine.registers.pc, way == HALT ? 1u : way == JMP ? 0xFFFFu : 0x6000u);
         EXPECT_FALSE(machine.control().runFlag);
+    }
+}
+
+// What the sanitizers would report: an access outside the code or the data.
+TEST_P(EveryWidth, RandomCodeStaysInItsMemory) {
+    std::mt19937 random(1);
+    for (int program = 0; program < 200; ++program) {
+        code.resize(1 + random() % 300);
+        for (uint8_t& byte : code)
+            byte = random() % 4 ? uint8_t(random() % 0x36) : uint8_t(random());
+        machine.load(code);
+        machine.registers = {};
+        for (int step = 0; step < 300; ++step) {
+            debug({.runFlag = false});
+            Stop stop = machine.RunPCode(false, false);
+            ASSERT_LE(machine.registers.callDepth, machine.depthLimit());
+            if (stop == Stop::HandlerEnded || machine.registers.pc >= code.size())
+                machine.registers.pc = random() % code.size();
+        }
     }
 }
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-class Greeter : public com::Object<IGreeter, com::ConnectionPoints> {
+class Greeter : public com::Object<IGreeter, com::ErrorInfoFor<IGreeter>, com::ConnectionPoints> {
 public:
     Greeter() { offerEvents({&greeted_}); }
 
