@@ -22,11 +22,11 @@ std::string_view extensionOf(std::string_view path);
 
 std::string slashes(std::string_view path);     // every separator as "/"
 std::string backslashes(std::string_view path); // every separator as "\", as stored relative paths have it
-std::string_view withoutEndSeparators(std::string_view path); // "/" stays
+std::string_view withoutEndSeparators(std::string_view path);     // "/" stays
 std::string join(std::string_view folder, std::string_view name); // an absolute name stands alone
 
 // The absolute form with "." and ".." resolved as text; the disk is not touched beyond the current folder's name.
-std::string full(std::string_view path, std::string_view base = {}); // base: the current folder when empty
+std::string full(std::string_view path, std::string_view base = {});  // base: the current folder when empty
 std::string relative(std::string_view path, std::string_view folder); // "../x/a.kbs"; the full path when unrelated
 
 // "*" and "?" as in file searches; "*.*" matches every name; no regard to case.

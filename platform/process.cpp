@@ -83,9 +83,9 @@ std::vector<pid_t> childrenOf(pid_t parent) {
         try {
             // 4711 (name (any)) S 4710 ...
             const std::string status = files::readText("/proc/" + name + "stat");
-            const size_t name = status.rfind(')');
-            if (name != status.npos && name + 4 < status.size() &&
-                text::leadingNumber(std::string_view(status).substr(name + 4)) == parent)
+            const size_t nameEnd = status.rfind(')');
+            if (nameEnd != status.npos && nameEnd + 4 < status.size() &&
+                text::leadingNumber(std::string_view(status).substr(nameEnd + 4)) == parent)
                 children.push_back(process);
         } catch (const errors::SystemError&) { // it has just ended
         }
