@@ -1,0 +1,42 @@
+#pragma once
+
+#include "common/pcode/machine.h"
+#include "interfaces/mofa.h"
+#include "platform/test/temporary_folder.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+// A device that runs what the compiler makes. Its firmware is what the compiler itself calls, and:
+//
+//     print(ByRef text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
+class Device {
+public:
+    Device(int codeBits, int dataBits) : codeBits(codeBits), dataBits(dataBits) {}
+
+    // Compiles and links a program, runs its initialisation and "Sub start()", and gives what it printed, separated by
+    // blanks; or what the compiler, the linker or the machine have against it.
+    std::string run(const std::string& source, const std::vector<std::string>& otherSources = {});
+    // Compiles a page and gives the text that a browser gets. What its code prints stands where the code stood.
+    std::string serve(const std::string& page);
+
+    // What the firmware works on.
+    const int codeBits, dataBits;
+    std::string output;
+    std::vector<uint8_t> readOnlyData;
+    std::unique_ptr<pcode::Machine> machine;
+    uint32_t pagePosition = 0;
+    bool isPage = false;
+    uint16_t lampLevel = 0;
+
+private:
+    bool build(const std::vector<std::string>& sources, const std::vector<std::string>& options);
+    std::string compile(const std::string& source, const std::string& object, const std::vector<std::string>& options);
+    std::vector<uint8_t> section(MOFA_SECTIONS number) const;
+    void startMachine();
+    void execute(uint32_t address);
+
+    TemporaryFolder folder_;
+    Ref<IMofaFile> program_;
+};
