@@ -1,4 +1,5 @@
 #include "bevo/compiler.h"
+#include "bevo/object_tables.h"
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
 #include "platform/path.h"
@@ -7,7 +8,9 @@
 #include <set>
 
 CBasicCompiler::CBasicCompiler(const CompilerOptions& options)
-    : options(options), preprocessor(options.warnings), commandLine{options.input, {}}, position{&commandLine, 0, 0} {}
+    : options(options), preprocessor(options.warnings), commandLine{options.input, {}}, position{&commandLine, 0, 0},
+      emitter({.code = uint8_t(options.codeBits / 8), .data = uint8_t(options.dataBits / 8)}),
+      code(program, emitter, preprocessor.names(), position) {}
 CBasicCompiler::~CBasicCompiler() = default;
 
 void CBasicCompiler::CompileBasicFile() {
@@ -23,7 +26,7 @@ void CBasicCompiler::CompileBasicFile() {
     else
         ParseGlobalScope();
     CloseGlobalScope();
-    lines.dropEmptyLine(CodeSize());
+    program.lines.dropEmptyLine(CodeSize());
 
     WriteObjectTables();
     if (options.page) RegisterPage();
@@ -107,7 +110,7 @@ void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
 
     std::string content(bytes.begin(), bytes.end());
     if (kind == SourceKind::directivesOnly) content = directivesOf(content);
-    if (kind == SourceKind::included || kind == SourceKind::directivesOnly) includedFiles.insert(path);
+    if (kind == SourceKind::included || kind == SourceKind::directivesOnly) program.includedFiles.insert(path);
     preprocessor.Push(path, std::move(content), kind == SourceKind::page ? InputKind::page : InputKind::basic);
 }
 
@@ -131,7 +134,15 @@ void CBasicCompiler::ParseInclude() {
 
 void CBasicCompiler::ParseLibrary() {
     NextToken();
-    libraryNames.emplace(ExpectToken(tokenString).text);
+    program.libraries.emplace(ExpectToken(tokenString).text);
+}
+
+void CBasicCompiler::WriteObjectTables() {
+    try {
+        ObjectTables(*objectFile, program, emitter).write();
+    } catch (const com::ComError&) {
+        RaiseError(1032, "unable to emit data to section");
+    }
 }
 
 // "web/index.html" for a page below the current folder, else "index.html".
@@ -164,7 +175,7 @@ void CBasicCompiler::SaveObjectFile() {
     if (options.codeBits == 24) flags |= MOFA_FLAG_CODE24;
     if (options.dataBits == 32) flags |= MOFA_FLAG_DATA32 | MOFA_FLAG_REG32;
     com::check(objectFile->put_SrcFilePath(Bstr(path::full(options.input))));
-    com::check(objectFile->put_PlatformAllocSize(LONG(platformAllocSize)));
+    com::check(objectFile->put_PlatformAllocSize(LONG(program.platformAllocSize)));
     com::check(objectFile->put_FirmwareVer(Bstr(options.firmwareVersion)));
     const Macro* configuration = preprocessor.FindMacro("__cfgstr");
     if (configuration && !configuration->body.empty() && !configuration->body.front().text.empty())

@@ -2,32 +2,16 @@
 // The compiler. One object compiles one file or evaluates one build condition: the files are read in order, and code
 // goes into the object file while they are parsed. The first error is thrown and ends the run.
 
+#include "bevo/code_generator.h"
 #include "bevo/diagnostics.h"
-#include "bevo/lines.h"
+#include "bevo/emission.h"
 #include "bevo/options.h"
 #include "bevo/preprocessor.h"
-#include "platform/com.h"
-#include "platform/text.h"
+#include "bevo/program.h"
+#include "interfaces/mofa.h"
 
-#include <set>
 #include <string>
 #include <vector>
-
-struct IMofaFileBase;
-struct ADDRESS;
-struct ARRAY_TYPE;
-struct DATA_TYPE;
-struct FUNCTION;
-struct Scope;
-struct STRING_TYPE;
-struct Symbol;
-struct Variable;
-
-// "(3, 4)" after a name or a type word.
-struct Dimensions {
-    static constexpr size_t limit = 8;
-    std::vector<uint32_t> counts; // empty without parentheses
-};
 
 class CBasicCompiler {
 public:
@@ -45,6 +29,7 @@ private:
     void ParseDefines(bool withDebug);
     void ParsePlatformHeaders();
     void RegisterPage();
+    void WriteObjectTables();
     void SaveObjectFile();
     enum class SourceKind { included, basic, page, directivesOnly };
     void OpenMainSource(const std::string& name, SourceKind kind);
@@ -52,13 +37,16 @@ private:
     void ParseInclude(); // Include "a.kbh" and IncludePp "a.kh", at global scope and among statements
     void ParseLibrary(); // Library "net.kpl"
 
-    // What the compile sequence asks of the parser and the emitter
-    void OpenGlobalScope();  // before the first input
+    // items.cpp: what stands outside procedures
+    void OpenGlobalScope();
     void ParseGlobalScope(); // items up to the end of the input
-    void ParsePage(std::string_view procedureName);
     void CloseGlobalScope();
-    void WriteObjectTables();
-    uint32_t CodeSize(); // of the section with code: where the next instruction goes
+    void ParseItem(const Token& first, bool isPublic);
+    void ParseDeclare(); // Declare, at global scope and among statements
+    void OpenScope(int kind, ADDRESS* exit = nullptr) { program.OpenScope(kind, exit, {position, CodeSize()}); }
+    void CloseScope() { program.CloseScope({position, CodeSize()}); }
+    void RecordLine() { program.lines.record(position, CodeSize()); } // the current position has code from here on
+    uint32_t CodeSize() const { return emitter.size(MOFA_SECTION_CODE); }
 
     // tokens.cpp: the parser's view of the token stream
     Token PeekToken(size_t ahead = 0) { return preprocessor.PeekToken(ahead); }
@@ -67,23 +55,84 @@ private:
     Token ExpectName();          // error 1006 "identifier expected"
     bool AcceptToken(int kind);  // consumes the next token only when it is this
 
-    // support.cpp: small routines that the declarations, expressions and statements share
-    Symbol* FindSymbol(const Name& name, const Scope* scope = nullptr); // without a scope: the innermost that has it
-    FUNCTION* FindSyscall(std::string_view name);
-    DATA_TYPE* TypeReference(const Token& name, int kind = -1);
-    STRING_TYPE* StringType(uint32_t capacity);
+    // declarations.cpp
+    void ParseDim(bool isPublic); // Dim and Declare
+    OperandRef declareVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition, bool isPublic);
+    void initialize(const OperandRef& variable);
+    void bindReference(const OperandRef& variable);
+    class InitialisationCode;
+    void ParseInitializer(const OperandRef& target); // {1, 2, {3, 4}}
+    void ParseConst();
+    void ParseEnum();
+    void ParseStruct();
+    PlatformObject& FindOrCreateObject(const Token& name);
+
+    // type_words.cpp
+    DATA_TYPE* ParseType();
+    DATA_TYPE* ParseTypeWithDimensions(const std::vector<uint32_t>& outer);
+    DATA_TYPE* TypeReference(const Token& name, MOFA_DATA_TYPES required = MOFA_TYPE_UNKNOWN);
     STRING_TYPE* ParseStringCapacity();
-    DATA_TYPE* ArrayType(DATA_TYPE* element, const Dimensions& dimensions); // the element type without dimensions
-    Dimensions ParseDimensions();
-    static uint32_t ElementCount(const DATA_TYPE* type); // CountOf
-    static uint32_t TypeSize(const DATA_TYPE* type);     // SizeOf: without the headers of strings, arrays, structures
-    uint32_t AllocateVariable(Variable& variable, bool isPublic);
-    void RecordLine() { lines.record(position, CodeSize()); } // the current position has code from here on
-    ADDRESS* LabelReference();
+    std::vector<uint32_t> ParseDimensions(); // "(3, 4)"; empty without parentheses
+    DATA_TYPE* ArrayType(DATA_TYPE* element, const std::vector<uint32_t>& dimensions);
+    int64_t ParseConstantInteger();
+
+    // procedures.cpp
+    FUNCTION& ParseHeading(); // "Sub Main", "Function area(w As Word, h As Word) As Long", "Event(3) on_key"
+    FUNCTION* findProcedure(const Token& name, const PlatformObject* object, int keyword, uint32_t index);
+    FUNCTION& createProcedure(int keyword, std::string name, uint32_t index, std::string_view library);
+    void ParseArguments(FUNCTION& procedure, bool isRedeclaration);
+    void ParseArgument(FUNCTION& procedure, size_t place, bool isRedeclaration, bool isByRef);
+    bool ParsePassing(bool& isByRef); // ByRef, ByVal, ByPtr; false when there is none
+    void ParseResult(FUNCTION& procedure, int keyword, bool isRedeclaration);
+    OperandRef NewArgument(const FUNCTION& procedure, std::string_view name, DATA_TYPE* type, bool isByRef,
+                           size_t place);
+    void ParseDefinition(bool isPublic);
+    void declareArgument(const Operand& argument, bool isPublic);
+    void ParseSyscall();
+    uint32_t ParseSyscallNumber(std::string_view& library);
+    uint32_t ParseNumber();
+    void ParseProperty();
+    void ParseGetter(Property& property, const std::string& name);
+    void ParseSetter(Property& property, const std::string& name);
+
+    // expressions.cpp
+    OperandRef ParseExpression() { return code.SettleCondition(ParseCondition()); }
+    OperandRef ParseCondition(int loosest = 1); // may leave its verdict in the flags, for a jump that follows at once
+    OperandRef ParseOperator(OperandRef left, int operation, int level);
+    OperandRef ParsePrefixed();
+    OperandRef ParsePostfix();
+    OperandRef ParsePrimary();
+    OperandRef ParseName();
+    OperandRef ParseCall(FUNCTION& procedure);
+    OperandRef ParseSizeOf();
+    OperandRef ParseCountOf();
+
+    // statements.cpp
+    void ParseStatements(bool isSingleLine = false, bool isPage = false);
+    void ParseStatement(const Token& first);
+    void ParseBlock(int kind, ADDRESS* exit = nullptr, bool isSingleLine = false);
+    void ParseIf();
+    void ParseSingleLineIf(const Token& then, ADDRESS& isFalse);
+    void ParseSelect();
+    void ParseCaseValues(const OperandRef& selector, ADDRESS*& next, uint32_t& caseNumber);
+    void ParseFor();
+    void ParseWhile();
+    void ParseDo();
+    void ParseAssignment();
+    void ParseStoredValue(const OperandRef& target);
+    ADDRESS& LabelReference();
     void ParseGoto();
     void ParseLabelDefinition();
     void ParseExit();
     void ParseDoEvents();
+    ADDRESS& DefineHere(std::string_view name);
+
+    // pages.cpp
+    void ParsePage(std::string_view procedureName);
+    void ParseHtmlBlock();    // text of the page
+    bool hasPageCode() const; // that no marker leads to yet
+    void EmitMarker();
+    void EndPageCode(std::string_view routine, uint32_t textStart);
 
     template <class... Values>
     [[noreturn]] void RaiseError(int code, std::string_view format, const Values&... values) const {
@@ -95,16 +144,32 @@ private:
         throwError(token.position, code, format, values...);
     }
 
+    // Keeps deeply nested source from using up the stack.
+    class Nesting {
+    public:
+        explicit Nesting(CBasicCompiler& compiler) : depth_(compiler.nesting) {
+            if (++depth_ > limit) compiler.RaiseError(1006, "nesting is too deep (%d levels max)", limit);
+        }
+        ~Nesting() { --depth_; }
+        Nesting(const Nesting&) = delete;
+
+    private:
+        static constexpr int limit = 1000;
+        int& depth_;
+    };
+
     const CompilerOptions& options;
-    const int codeWidth = options.codeBits / 8; // bytes of a code address: 2 or 3
-    const int dataWidth = options.dataBits / 8; // bytes of a data address: 2 or 4
     CPreProcessor preprocessor;
     Phase phase = Phase::none;
     SourceText commandLine;   // where errors are before anything is read: line 0
     SourcePosition position;  // of the token that began the current item or statement
     SourcePosition lastToken; // consumed in the current item; without a source when none was
+    int nesting = 0;
     Ref<IMofaFileBase> objectFile;
-    LineTable lines;
-    uint32_t platformAllocSize = 0; // of the largest argument area of a syscall
-    std::set<std::string, text::NameOrder> includedFiles, libraryNames;
+
+    Emitter emitter;
+    Program program;
+    CodeGenerator code;
+    uint32_t nextLocal = 1;     // numbers the variables of procedures
+    uint32_t pageCodeStart = 0; // where the code begins that no marker of the page leads to yet
 };

@@ -159,7 +159,7 @@ void Device::handleMessage(uint8_t message) {
 
 void Device::halfSecond() {
     ++halfSeconds;
-    if (!transportOpen_ || !linkUp) openTransport();
+    if (!transportOpen_) openTransport();
     bool isUp = transportOpen_ && host.transport().isUp();
     if (linkUp.exchange(isUp) != isUp) PostEvent(eventLinkChange);
     if (machine.runRequested() && sinceButton_ < 255) ++sinceButton_;

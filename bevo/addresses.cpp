@@ -1,0 +1,78 @@
+#include "bevo/addresses.h"
+
+#include "interfaces/mofa.h"
+
+#include <algorithm>
+
+void ReferenceList::append(Reference& reference) {
+    (last_ ? last_->next : first_) = &reference;
+    last_ = &reference;
+    ++count_;
+}
+
+void ReferenceList::takeAll(ReferenceList& other) {
+    if (other.empty()) return;
+    (last_ ? last_->next : first_) = other.first_;
+    last_ = other.last_;
+    count_ += other.count_;
+    other = {};
+}
+
+bool ADDRESS::isCode() const { return flags & MOFA_ADDR_CODE; }
+bool ADDRESS::isDefined() const { return flags & MOFA_ADDR_DEFINED; }
+
+static std::string hexadecimal(uint32_t value) {
+    std::string digits;
+    for (; value || digits.size() < 2; value >>= 4)
+        digits += "0123456789abcdef"[value & 15];
+    std::reverse(digits.begin(), digits.end());
+    return digits;
+}
+
+std::string tagText(const ADDRESS& address) {
+    const AddressTag& tag = address.tag;
+    std::string text;
+    const auto add = [&](auto... parts) { (text.append(parts), ...); };
+    switch (tag.kind) {
+    case AddressTag::none: break;
+    case AddressTag::label:
+        add(tag.name);
+        if (tag.number) add(std::to_string(tag.number));
+        if (!tag.procedure.empty()) add("@", tag.procedure);
+        break;
+    case AddressTag::entry: add("?F:", tag.name); break;
+    case AddressTag::argument: add("?A:", tag.procedure, ":", std::to_string(tag.number)); break;
+    case AddressTag::variable: add("?V:", tag.name); break;
+    case AddressTag::local: add("?V:", tag.name, ":local(", tag.procedure, ":", std::to_string(tag.number), ")"); break;
+    case AddressTag::temporary: add("!V:", tag.name, std::to_string(tag.number)); break;
+    case AddressTag::element:
+        text = tagText(*static_cast<const DATA_ADDRESS&>(address).base);
+        if (!text.empty()) add("+", hexadecimal(address.value));
+        break;
+    }
+    return text;
+}
+
+void StorageArea::add(DATA_ADDRESS& address, uint32_t size, bool isTemporary) {
+    uint32_t offset = last_ ? last_->value + last_->size : 0;
+    if (!isTemporary) offset = std::max(offset, temporariesEnd_);
+    if (isTemporary && !reusesTemporaries_) temporariesEnd_ = std::max(temporariesEnd_, offset + size);
+
+    address.value = offset;
+    address.size = size;
+    address.area = this;
+    address.previousInArea = last_;
+    address.nextInArea = nullptr;
+    if (last_) last_->nextInArea = &address;
+    last_ = &address;
+}
+
+void StorageArea::remove(DATA_ADDRESS& address) {
+    StorageArea* area = std::exchange(address.area, nullptr);
+    if (!area) return;
+    if (address.previousInArea) address.previousInArea->nextInArea = address.nextInArea;
+    if (address.nextInArea)
+        address.nextInArea->previousInArea = address.previousInArea;
+    else
+        area->last_ = address.previousInArea;
+}

@@ -1,0 +1,91 @@
+#pragma once
+// Places in code and data that the linker moves: each has a name, and a list of the spots that receive its value.
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+class StorageArea;
+
+// A spot in a section that the linker patches.
+struct Reference {
+    Reference* next = nullptr;
+    uint32_t offset = 0;
+    uint8_t type = 0; // MOFA_REFERENCE_TYPES: the section
+};
+
+class ReferenceList {
+public:
+    void append(Reference& reference);
+    void takeAll(ReferenceList& other);
+    bool empty() const { return !first_; }
+    uint32_t count() const { return count_; }
+    const Reference* first() const { return first_; }
+
+private:
+    Reference* first_ = nullptr;
+    Reference* last_ = nullptr;
+    uint32_t count_ = 0;
+};
+
+// The name under which the linker knows an address. Names that begin with "!" are private to the object file.
+struct AddressTag {
+    enum Kind : uint8_t {
+        none,      // never seen by the linker: the arguments of system calls lie at fixed places
+        label,     // "again@Main", "!false_jmp@Main"; "again" outside procedures
+        entry,     // "?F:Main"
+        argument,  // "?A:Area:0"
+        variable,  // "?V:count"
+        local,     // "?V:i:local(Main:3)"
+        temporary, // "!V:_tmp_7"
+        element,   // "?V:buffer+0a": an offset from another address
+    };
+    Kind kind = none;
+    uint32_t number = 0;
+    std::string_view name = {};
+    std::string_view procedure = {};
+};
+
+struct ADDRESS {
+    explicit ADDRESS(const AddressTag& tag, uint8_t flags) : tag(tag), flags(flags) {}
+
+    AddressTag tag;
+    uint8_t flags;           // MOFA_ADDRESS_FLAGS
+    int index = -1;          // in the object file's table; -1 while it has none
+    uint32_t value = 0;      // offset in its section, memory area or base
+    ADDRESS* next = nullptr; // in the order of creation
+    ReferenceList references;
+
+    bool isCode() const;
+    bool isDefined() const;
+};
+
+struct DATA_ADDRESS : ADDRESS {
+    using ADDRESS::ADDRESS;
+
+    DATA_ADDRESS* base = nullptr; // of an element or member at a fixed offset
+    uint32_t size = 0;            // bytes it takes in its area
+
+    StorageArea* area = nullptr; // while it takes room there
+    DATA_ADDRESS* previousInArea = nullptr;
+    DATA_ADDRESS* nextInArea = nullptr;
+};
+
+std::string tagText(const ADDRESS& address);
+
+// Memory for the globals, or for the variables of the procedure that is being compiled. A new variable lies behind the
+// last one that is still alive.
+class StorageArea {
+public:
+    // Globals start as zero, so they never take room that a temporary of the initialisation code had before them.
+    explicit StorageArea(bool reusesTemporaries) : reusesTemporaries_(reusesTemporaries) {}
+
+    void add(DATA_ADDRESS& address, uint32_t size, bool isTemporary);
+    static void remove(DATA_ADDRESS& address);
+
+private:
+    const bool reusesTemporaries_;
+    uint32_t temporariesEnd_ = 0;
+    DATA_ADDRESS* last_ = nullptr;
+};

@@ -1,0 +1,159 @@
+#include "bevo/code_generator.h"
+
+#include <algorithm>
+
+FUNCTION& CodeGenerator::FindSyscall(std::string_view name) {
+    const Symbol* symbol = Program::FindSymbol(names.find(name));
+    if (!symbol || symbol->kind != Symbol::procedure) RaiseError(1022, "platform does not export '%s' syscall", name);
+    return *symbol->namedProcedure;
+}
+
+OperandRef CodeGenerator::NewCall(FUNCTION& procedure, OperandList arguments) {
+    if (OperandRef folded = FoldCall(procedure, arguments)) return folded;
+    return makeCall(procedure, std::move(arguments));
+}
+
+OperandRef CodeGenerator::makeCall(FUNCTION& procedure, OperandList arguments) {
+    // A long sum of reals is a call in a call in a call: it is emitted piece by piece.
+    static constexpr uint16_t maxDepth = 64;
+    OperandRef call = makeOperand(OperandKind::call, procedure.resultType());
+    call->procedure = &procedure;
+    call->items = std::move(arguments);
+    for (OperandRef& argument : call->items) {
+        if (argument->depth >= maxDepth) argument = CopyToTemporary(argument);
+        call->depth = std::max<uint16_t>(call->depth, argument->depth + 1);
+    }
+    return call;
+}
+
+void CodeGenerator::CallIntrinsic(std::string_view name, std::initializer_list<OperandRef> arguments) {
+    EmitCall({}, *makeCall(FindSyscall(name), arguments));
+}
+
+void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
+    FUNCTION& procedure = *call.procedure;
+    OperandList& arguments = call.items;
+    if (arguments.size() != procedure.arguments.size())
+        RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
+    for (size_t i = 0; i < arguments.size(); ++i)
+        arguments[i] = MatchArgument(procedure, *procedure.arguments[i], arguments[i], call.isStrict);
+
+    OperandRef received; // the result, when the target can't take it itself
+    const bool needsMemory =
+        procedure.result && (!target || !areReferenceCompatible(target->type, procedure.result->type));
+    const bool isSystem = procedure.kind == FUNCTION::syscall;
+    // Setting up this memory may be a system call, which must not come between the arguments and theirs.
+    if (needsMemory && isSystem) received = NewTemporary(call.type);
+    passArguments(procedure, arguments);
+    if (needsMemory && !isSystem) received = NewTemporary(call.type);
+    if (procedure.result) PassReference(*procedure.result, needsMemory ? received : target);
+
+    EmitCallInstruction(procedure);
+    if (target && needsMemory) Assign(target, received);
+}
+
+static bool isOwnTemporary(const Operand& operand) { return operand.isVariable() && operand.variable->isTemporary(); }
+
+// What can be stored, or whose address can be passed, without disturbing other arguments.
+OperandRef CodeGenerator::MatchArgument(const FUNCTION& procedure, const Operand& parameter, const OperandRef& argument,
+                                        bool isStrict) {
+    const bool isByRef = parameter.variable->isByRef();
+    if (!isByRef && (argument->isVariable() || (argument->isConstant() && isRegisterType(*argument->type))))
+        return argument;
+    if (isByRef && (argument->isVariable() || argument->is(OperandKind::element))) {
+        const bool fits = !parameter.type || (argument->type && areReferenceCompatible(parameter.type, argument->type));
+        if (fits) return argument->isVariable() ? argument : DerefToTemp(argument);
+        if (isStrict && !isOwnTemporary(*argument))
+            RaiseError(1036, "function '%s' byref argument type mismatch: required:'%s', passed: '%s'", procedure.name,
+                       parameter.type->name, argument->type ? argument->type->name : "any");
+    }
+    if (!argument->type) RaiseError(1009, "subroutine cannot be r-value");
+    const bool keepsType =
+        !parameter.type || (argument->isConstant() && isString(argument->type) && isString(parameter.type));
+    const OperandRef temporary = NewTemporary(keepsType ? argument->type : parameter.type);
+    Assign(temporary, argument);
+    return temporary;
+}
+
+// There may be fewer arguments than parameters.
+void CodeGenerator::passArguments(const FUNCTION& procedure, OperandList& arguments) {
+    if (procedure.kind == FUNCTION::syscall) return passSystemArguments(procedure, arguments);
+    for (size_t i = 0; i < arguments.size(); ++i)
+        passArgument(procedure.arguments[i], arguments[i]);
+}
+
+// All system calls share one place for their arguments, so whatever needs another system call comes first: conversions,
+// then copies, the last one first because each may write over what lies before it.
+void CodeGenerator::passSystemArguments(const FUNCTION& procedure, OperandList& arguments) {
+    const auto isByRef = [&](size_t i) { return procedure.arguments[i]->variable->isByRef(); };
+    const auto isSimple = [&](size_t i) { return isByRef(i) || isRegisterType(*procedure.arguments[i]->type); };
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        DATA_TYPE* type = procedure.arguments[i]->type;
+        if (isByRef(i) || isPlainCopy(*type, *arguments[i]->type)) continue;
+        const OperandRef converted = NewTemporary(type);
+        Assign(converted, arguments[i]);
+        arguments[i] = converted;
+    }
+    for (size_t i = arguments.size(); i-- > 0;)
+        if (!isSimple(i)) passArgument(procedure.arguments[i], arguments[i]);
+    for (size_t i = 0; i < arguments.size(); ++i)
+        if (isSimple(i)) passArgument(procedure.arguments[i], arguments[i]);
+}
+
+// No system call is needed but the one that copies values of this very kind.
+bool CodeGenerator::isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) const {
+    if (isRegisterType(to)) return isRegisterType(from) || storedAs(from) <= MOFA_TYPE_LONG;
+    const bool isLong = storedAs(to) == MOFA_TYPE_DWORD || storedAs(to) == MOFA_TYPE_LONG;
+    if (isLong) return storedAs(from) == MOFA_TYPE_DWORD || storedAs(from) == MOFA_TYPE_LONG;
+    return to.code == from.code;
+}
+
+void CodeGenerator::passArgument(const OperandRef& parameter, const OperandRef& argument) {
+    if (parameter->variable->isByRef()) return PassReference(*parameter, argument);
+    InitVariable(parameter);
+    Assign(parameter, argument);
+}
+
+void CodeGenerator::PassReference(const Operand& pointer, const OperandRef& value) {
+    if (value->is(OperandKind::element)) {
+        ResolveReference(pointer, *value);
+        return;
+    }
+    if (!value->isVariable()) RaiseError(1037, "you can only get reference of variable");
+    SpillRegister();
+    const Variable& variable = *value->variable;
+    emitter.Emit(!variable.isByRef() ? pcode::LEA : hasWideData ? pcode::LOA32 : pcode::LOA16, *variable.address);
+    storeAddress(pointer);
+}
+
+void CodeGenerator::storeAddress(const Operand& pointer) {
+    emitter.Emit(hasWideData ? pcode::STO32 : pcode::STO16, *pointer.variable->address);
+}
+
+// Calls an intrinsic that takes a variable and the place of a read-only item, which the linker fills in.
+void CodeGenerator::CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace) {
+    FUNCTION& procedure = FindSyscall(name);
+    if (procedure.arguments.size() != 2) RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
+    PassReference(*procedure.arguments[0], target);
+    emitter.EmitByte(pcode::Immediate | (hasWideData ? pcode::LOA32 : pcode::LOA16));
+    emitter.AddReference(readOnlyPlace);
+    emitter.Emit(0, emitter.widths.data);
+    storeAddress(*procedure.arguments[1]);
+    EmitCallInstruction(procedure);
+}
+
+void CodeGenerator::EmitCallInstruction(FUNCTION& procedure) {
+    if (emitter.isSuppressed()) return;
+    if (procedure.kind == FUNCTION::syscall) {
+        const auto& syscall = static_cast<const SYSCALL&>(procedure);
+        const bool isShort = syscall.number < 256;
+        emitter.EmitByte(isShort ? pcode::SYSCALL : pcode::SYSCALL2);
+        emitter.Emit(syscall.number, isShort ? 1 : 2);
+        if (!syscall.library.empty()) program.libraries.emplace(syscall.library);
+        return;
+    }
+    auto& callee = static_cast<NORMAL_FUNCTION&>(procedure);
+    emitter.Emit(pcode::CALL, *callee.address);
+    if (program.current && std::exchange(callee.lastCaller, program.current) != program.current)
+        program.current->callees.push_back(&callee);
+}

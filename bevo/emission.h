@@ -1,0 +1,81 @@
+#pragma once
+// Where code and data go while a file is compiled: the bytes of each section, the addresses that they refer to, and the
+// read-only data. Nothing here knows BASIC.
+
+#include "bevo/addresses.h"
+#include "bevo/read_only_data.h"
+#include "common/pcode/instructions.h"
+#include "interfaces/mofa.h"
+
+#include <array>
+#include <deque>
+#include <string_view>
+#include <vector>
+
+class Emitter {
+public:
+    explicit Emitter(pcode::AddressWidths widths) : widths(widths) {}
+
+    // CODE, INIT or FILE_DATA receives what follows. Gives the one that did before.
+    MOFA_SECTIONS SelectSection(MOFA_SECTIONS section) { return std::exchange(section_, section); }
+    uint32_t size(MOFA_SECTIONS section) const { return uint32_t(sections_[size_t(section)].size()); }
+    const std::vector<uint8_t>& bytes(MOFA_SECTIONS section) const { return sections_[size_t(section)]; }
+
+    void EmitByte(uint8_t byte) { Emit(byte, 1); }
+    void Emit(uint32_t value, int width); // little-endian
+    void EmitText(std::string_view text);
+    void EmitAddress(ADDRESS& address);
+    // An instruction with an address, which the linker moves.
+    void Emit(uint8_t opcode, ADDRESS& address) {
+        EmitByte(opcode);
+        EmitAddress(address);
+    }
+    // The place where the next byte goes will receive what the list is about.
+    void AddReference(ReferenceList& list);
+
+    ADDRESS& NewCodeAddress(const AddressTag& tag);
+    DATA_ADDRESS& NewDataAddress(const AddressTag& tag);
+    // An element or member at a fixed offset; always the same object for the same place.
+    DATA_ADDRESS& SubAddress(DATA_ADDRESS& base, uint32_t offset);
+    void DefineLabel(ADDRESS& address);
+    const ADDRESS* firstAddress() const { return firstAddress_; }
+    ADDRESS* firstAddress() { return firstAddress_; }
+
+    const pcode::AddressWidths widths;
+    ReadOnlyData readOnly;
+    bool isCodePending = false; // a code address has been defined; pages read and clear it
+
+    // While one of these lives, code is parsed for its type alone and leaves no bytes behind.
+    class Suppression {
+    public:
+        explicit Suppression(Emitter& emitter) : emitter_(emitter) { ++emitter_.suppressed_; }
+        ~Suppression() { --emitter_.suppressed_; }
+        Suppression(const Suppression&) = delete;
+
+    private:
+        Emitter& emitter_;
+    };
+    bool isSuppressed() const { return suppressed_; }
+
+private:
+    void enter(ADDRESS& address);
+
+    int suppressed_ = 0;
+    MOFA_SECTIONS section_ = MOFA_SECTION_CODE;
+    std::array<std::vector<uint8_t>, MOFA_SECTION_FILE_DATA + 1> sections_;
+    std::deque<Reference> references_;
+    std::deque<ADDRESS> codeAddresses_;
+    std::deque<DATA_ADDRESS> dataAddresses_;
+    ADDRESS* firstAddress_ = nullptr;
+    ADDRESS* lastAddress_ = nullptr;
+
+    struct Place {
+        const DATA_ADDRESS* base;
+        uint32_t offset;
+        bool operator==(const Place&) const = default;
+    };
+    struct PlaceHash {
+        size_t operator()(const Place& place) const { return std::hash<const void*>()(place.base) * 31 + place.offset; }
+    };
+    std::unordered_map<Place, DATA_ADDRESS*, PlaceHash> subAddresses_;
+};

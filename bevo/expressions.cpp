@@ -1,0 +1,181 @@
+#include "bevo/compiler.h"
+#include "bevo/constants.h"
+
+// How tightly the operators bind; 0 for other tokens.
+static int levelOf(int token) {
+    switch (token) {
+    case keywordOr: return 1;
+    case keywordAnd: return 2;
+    case keywordXor: return 3;
+    case '<':
+    case '=':
+    case '>':
+    case tokenGreaterEqual:
+    case tokenLessEqual:
+    case tokenNotEqual: return 4;
+    case keywordShl:
+    case keywordShr: return 5;
+    case '+':
+    case '-': return 6;
+    case '*':
+    case '/':
+    case keywordMod: return 7;
+    default: return 0;
+    }
+}
+static constexpr int comparisonLevel = 4;
+
+// a + b * 2 = c And d: operators that bind at least as tightly as `loosest`. Comparisons don't follow each other.
+OperandRef CBasicCompiler::ParseCondition(int loosest) {
+    OperandRef left = ParsePrefixed();
+    for (int tightest = 7;;) {
+        const int operation = PeekToken().kind, level = levelOf(operation);
+        if (level < loosest || level > tightest || !level) return left;
+        NextToken();
+        left = ParseOperator(std::move(left), operation, level);
+        tightest = level == comparisonLevel ? level - 1 : level;
+    }
+}
+
+OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int level) {
+    const bool isLogical = operation == keywordAnd || operation == keywordOr;
+    if (isLogical && left->type == program.types.boolean()) {
+        OperandRef chain = operation == keywordAnd ? code.AndChain(left) : code.OrChain(left);
+        left = nullptr;
+        chain->last = ParseCondition(level + 1);
+        return chain;
+    }
+    left = code.SettleCondition(left);
+    const OperandRef right = code.SettleCondition(ParseCondition(level + 1));
+    if (level == comparisonLevel) return code.Compare(operation, left, right);
+    if (operation == '+' && left->type && right->type && isString(left->type) && isString(right->type))
+        return code.Concatenate(left, right);
+    return code.BinaryOperation(operation, left, right);
+}
+
+OperandRef CBasicCompiler::ParsePrefixed() {
+    const int operation = PeekToken().kind;
+    if (operation != '+' && operation != '-' && operation != keywordNot) return ParsePostfix();
+    const Nesting level(*this);
+    NextToken();
+    const OperandRef value = ParsePrefixed();
+    if (operation == '+') return value;
+    if (operation == '-') return code.UnaryOperation(operation, code.SettleCondition(value));
+    const bool isBoolean = value->type == program.types.boolean() || value->isTruth;
+    return isBoolean ? code.LogicalNot(value) : code.UnaryOperation(operation, value);
+}
+
+// a(1, 2).count
+OperandRef CBasicCompiler::ParsePostfix() {
+    OperandRef value = ParsePrimary();
+    while (true) {
+        if (AcceptToken('(')) {
+            do {
+                if (!value->type || value->type->code != MOFA_TYPE_ARRAY) RaiseError(1009, "you can only index arrays");
+                value = code.Index(value, ParseExpression());
+            } while (AcceptToken(','));
+            ExpectToken(')');
+        } else if (AcceptToken('.')) {
+            if (!value->type || value->type->code != MOFA_TYPE_STRUCT)
+                RaiseError(1009, "you can only get member of structures");
+            const Token member = ExpectName();
+            value = code.Member(value, *member.name, member.text);
+        } else {
+            return value;
+        }
+    }
+}
+
+OperandRef CBasicCompiler::ParsePrimary() {
+    const Token token = PeekToken();
+    switch (token.kind) {
+    case '(': {
+        const Nesting level(*this);
+        NextToken();
+        OperandRef value = ParseCondition();
+        ExpectToken(')');
+        return value;
+    }
+    case tokenString: NextToken(); return code.StringConstant(std::string(token.text));
+    case tokenInteger: NextToken(); return code.IntegerConstant(token.integer);
+    case tokenReal: NextToken(); return code.RealConstant(token.real);
+    case tokenName: return ParseName();
+    case keywordTrue:
+    case keywordFalse: NextToken(); return code.TruthConstant(token.kind == keywordTrue);
+    case keywordSizeOf: return ParseSizeOf();
+    case keywordCountOf: return ParseCountOf();
+    }
+    RaiseError(1006, "invalid expression (unexpected '%s')", token.text);
+}
+
+OperandRef CBasicCompiler::ParseName() {
+    const Token name = NextToken();
+    const Symbol* symbol = Program::FindSymbol(*name.name);
+    if (!symbol) RaiseError(1013, "undeclared identifier '%s'", name.text);
+    if (symbol->kind == Symbol::object) {
+        const PlatformObject& object = *symbol->namedObject;
+        ExpectToken('.');
+        const Token member = ExpectName();
+        const auto found = object.members.find(member.name);
+        if (found == object.members.end())
+            RaiseError(1013, "'%s' is not member of '%s' object", member.text, object.name);
+        symbol = &found->second;
+    }
+    if (symbol->kind == Symbol::value) return OperandRef(symbol->namedValue);
+    if (symbol->kind != Symbol::procedure)
+        RaiseError(1014, "identifier '%s' is not constant, variable, property or function", name.text);
+
+    FUNCTION& procedure = *symbol->namedProcedure;
+    if (&procedure != program.current) return ParseCall(procedure);
+    if (!procedure.result) RaiseError(1038, "recursive calls are not supported");
+    return procedure.result;
+}
+
+// area(2, 3); without arguments, or where the platform allows it, parentheses may be left out.
+OperandRef CBasicCompiler::ParseCall(FUNCTION& procedure) {
+    if (procedure.kind == FUNCTION::eventHandler) RaiseError(1033, "event handlers cannot be called");
+    const bool isOptional = procedure.arguments.empty() || preprocessor.IsDefined("__optparenthes");
+    const bool hasParentheses = isOptional ? AcceptToken('(') : ExpectToken('(').kind == '(';
+    OperandList arguments;
+    const bool isEmpty = hasParentheses ? PeekToken().kind == ')' : procedure.arguments.empty();
+    if (!isEmpty) {
+        do
+            arguments.push_back(ParseExpression());
+        while (AcceptToken(','));
+    }
+    if (hasParentheses) ExpectToken(')');
+    if (arguments.size() != procedure.arguments.size())
+        RaiseError(1030, "Function '%s' expects %d arguments (%d passed)", procedure.name, procedure.arguments.size(),
+                   arguments.size());
+
+    OperandRef call = code.NewCall(procedure, std::move(arguments));
+    if (call->isConstant()) return call;
+    if (!program.current) RaiseError(1023, "Only intrinsic function calls are allowed at global scope");
+    call->isStrict = true;
+    return call;
+}
+
+// SizeOf(Word), SizeOf(String(10))
+OperandRef CBasicCompiler::ParseSizeOf() {
+    NextToken();
+    ExpectToken('(');
+    const std::vector<uint32_t> outer = ParseDimensions();
+    const DATA_TYPE* type = ParseTypeWithDimensions(outer);
+    ExpectToken(')');
+    return code.IntegerConstant(type->payload);
+}
+
+// Only the type of the expression counts, so it leaves no code.
+OperandRef CBasicCompiler::ParseCountOf() {
+    NextToken();
+    ExpectToken('(');
+    code.SpillRegister();
+    const DATA_TYPE* type = nullptr;
+    {
+        const Emitter::Suppression suppression(emitter);
+        type = ParseExpression()->type;
+    }
+    if (!type) RaiseError(1009, "subroutines cannot be used in expressions");
+    ExpectToken(')');
+    return code.IntegerConstant(ElementCount(type));
+}

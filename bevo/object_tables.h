@@ -1,0 +1,48 @@
+#pragma once
+// Writes what a compilation has produced into the sections of an object file.
+
+#include "bevo/emission.h"
+#include "bevo/program.h"
+
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+class ObjectTables {
+public:
+    // Failures are com::ComErrors.
+    ObjectTables(IMofaFileBase& file, Program& program, Emitter& emitter)
+        : file_(file), program_(program), emitter_(emitter) {}
+    void write();
+
+private:
+    void writeNames(MOFA_SECTIONS section, const Program::Names& names);
+    void numberAddresses();
+    void writeAddresses();
+    void writeTypes();
+    void writeType(const DATA_TYPE& type);
+    void writeFunctions();
+    void writeScopes();
+    void writeVariables();
+    void writeObjects();
+    void writeSyscalls();
+    void writeLines();
+    void writeReadOnlyData();
+
+    DWORD symbol(std::string_view text);
+    MOFA_DATA_TYPE encode(const DATA_TYPE* type) const;
+    MOFA_SRC_ANCHOR encode(const Scope::Anchor& anchor);
+    void addReferences(const ReferenceList& references);
+    template <class Record> void add(const Record& record) {
+        const auto* bytes = reinterpret_cast<const uint8_t*>(&record);
+        table_.insert(table_.end(), bytes, bytes + sizeof record);
+    }
+    void finish(MOFA_SECTIONS section); // the table that add() has filled
+    void writeSection(MOFA_SECTIONS section, const std::vector<uint8_t>& bytes);
+
+    IMofaFileBase& file_;
+    Program& program_;
+    Emitter& emitter_;
+    std::vector<uint8_t> table_;
+    std::unordered_map<std::string, DWORD> symbols_;
+};

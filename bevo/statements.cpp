@@ -1,0 +1,277 @@
+#include "bevo/compiler.h"
+
+#include <algorithm>
+#include <utility>
+
+static bool isOnLineOf(const Token& token, const SourcePosition& position) {
+    return token.position.line == position.line && token.position.source == position.source && token.kind != tokenHtml;
+}
+
+static bool endsStatements(int kind) {
+    return kind == tokenEnd || kind == keywordEnd || kind == keywordCase || kind == keywordElse ||
+           kind == keywordNext || kind == keywordWend || kind == keywordLoop;
+}
+
+// Up to a word that ends a block, which stays unread; a single-line list ends with its line.
+void CBasicCompiler::ParseStatements(bool isSingleLine, bool isPage) {
+    const Nesting level(*this);
+    const SourcePosition start = PeekToken().position;
+    while (true) {
+        if (isPage) lastToken = {};
+        const Token token = PeekToken();
+        position = token.position;
+        if (isSingleLine && !isOnLineOf(token, start)) return;
+        if (token.kind != keywordCase && token.kind != tokenEnd) RecordLine();
+        if (endsStatements(token.kind)) return;
+        ParseStatement(token);
+        AcceptToken(':');
+    }
+}
+
+void CBasicCompiler::ParseStatement(const Token& first) {
+    switch (first.kind) {
+    case tokenHtml: return ParseHtmlBlock();
+    case keywordEnum: return ParseEnum();
+    case keywordType: return ParseStruct();
+    case keywordConst: return ParseConst();
+    case keywordDim: return ParseDim(false);
+    case keywordDeclare: return ParseDeclare();
+    case keywordInclude:
+    case keywordIncludePp: return ParseInclude();
+    case keywordDoEvents: return ParseDoEvents();
+    case keywordSelect: return ParseSelect();
+    case keywordGoto: return ParseGoto();
+    case keywordIf: return ParseIf();
+    case keywordFor: return ParseFor();
+    case keywordExit: return ParseExit();
+    case keywordWhile: return ParseWhile();
+    case keywordDo: return ParseDo();
+    case tokenName:
+        if (PeekToken(1).kind == ':') return ParseLabelDefinition();
+    }
+    ParseAssignment();
+}
+
+void CBasicCompiler::ParseBlock(int kind, ADDRESS* exit, bool isSingleLine) {
+    OpenScope(kind, exit);
+    ParseStatements(isSingleLine);
+    CloseScope();
+}
+
+ADDRESS& CBasicCompiler::DefineHere(std::string_view name) {
+    ADDRESS& label = code.NewCodeAddress(name);
+    emitter.DefineLabel(label);
+    return label;
+}
+
+// If a Then b = 1 Else b = 2, or a block up to End If. An Else If goes on with the block.
+void CBasicCompiler::ParseIf() {
+    ADDRESS* end = nullptr;
+    for (bool isFirst = true;; isFirst = false) {
+        NextToken();
+        ADDRESS& isFalse = code.FalseLabel(ParseCondition());
+        const Token then = ExpectToken(keywordThen);
+        if (isFirst && isOnLineOf(PeekToken(), then.position)) return ParseSingleLineIf(then, isFalse);
+
+        ParseBlock(keywordIf);
+        const Token next = PeekToken();
+        if (next.kind != keywordElse) {
+            emitter.DefineLabel(isFalse);
+            break;
+        }
+        if (!end) end = &code.NewCodeAddress("!end_if");
+        code.Jump(*end);
+        emitter.DefineLabel(isFalse);
+        NextToken();
+        const Token first = PeekToken();
+        if (first.kind == keywordIf && isOnLineOf(first, next.position) && !preprocessor.IsDefined("__noelseif"))
+            continue;
+        ParseBlock(keywordElse);
+        break;
+    }
+    if (end) emitter.DefineLabel(*end);
+    ExpectToken(keywordEnd);
+    ExpectToken(keywordIf);
+}
+
+void CBasicCompiler::ParseSingleLineIf(const Token& then, ADDRESS& isFalse) {
+    ParseBlock(keywordIf, nullptr, true);
+    const Token next = PeekToken();
+    if (next.kind != keywordElse || !isOnLineOf(next, then.position)) return emitter.DefineLabel(isFalse);
+    ADDRESS& end = code.NewCodeAddress("!end_if");
+    code.Jump(end);
+    emitter.DefineLabel(isFalse);
+    NextToken();
+    ParseBlock(keywordElse, nullptr, true);
+    emitter.DefineLabel(end);
+}
+
+// Select Case x  Case 1, 2  ...  Case Else  ...  End Select
+void CBasicCompiler::ParseSelect() {
+    NextToken();
+    ExpectToken(keywordCase);
+    OperandRef selector = ParseExpression();
+    if (!selector->isVariable() && !selector->isConstant()) selector = code.CopyToTemporary(selector);
+
+    ADDRESS& end = code.NewCodeAddress("!select_end");
+    uint32_t caseNumber = 1;
+    ADDRESS* next = &code.NewCodeAddress("!select_case_", caseNumber); // where the next values are tested
+    while (true) {
+        position = ExpectToken(keywordCase).position;
+        RecordLine();
+        OpenScope(keywordCase);
+        const bool isElse = AcceptToken(keywordElse);
+        if (isElse)
+            emitter.DefineLabel(*std::exchange(next, nullptr));
+        else
+            ParseCaseValues(selector, next, caseNumber);
+        AcceptToken(':');
+        ParseStatements();
+        const bool isLast = isElse || PeekToken().kind == keywordEnd;
+        if (!isLast) code.Jump(end);
+        CloseScope();
+        if (isLast) break;
+    }
+    emitter.DefineLabel(end);
+    if (next) emitter.DefineLabel(*next);
+    ExpectToken(keywordEnd);
+    ExpectToken(keywordSelect);
+}
+
+// 1, 2, 3: jumps to `next`, which becomes the following one's label, when none is equal.
+void CBasicCompiler::ParseCaseValues(const OperandRef& selector, ADDRESS*& next, uint32_t& caseNumber) {
+    ADDRESS* block = nullptr;
+    while (true) {
+        emitter.DefineLabel(*next);
+        next = &code.NewCodeAddress("!select_case_", ++caseNumber);
+        const OperandRef isEqual = code.Compare('=', selector, ParseExpression());
+        if (!AcceptToken(',')) {
+            code.JumpIfFalse(isEqual, *next);
+            break;
+        }
+        if (!block) block = &code.NewCodeAddress("!select_case_block");
+        code.JumpIfTrue(isEqual, *block);
+    }
+    if (block) emitter.DefineLabel(*block);
+}
+
+// For i = 1 To 10 Step 2 ... Next i
+void CBasicCompiler::ParseFor() {
+    NextToken();
+    const OperandRef variable = ParsePostfix();
+    ExpectToken('=');
+    ParseStoredValue(variable);
+
+    ADDRESS& test = DefineHere("!for");
+    ExpectToken(keywordTo);
+    const OperandRef limit = ParseExpression();
+    const int64_t step = AcceptToken(keywordStep) ? ParseConstantInteger() : 1;
+    if (step > INT32_MAX) RaiseError(1007, "Step constant too big");
+    const OperandRef increment = code.IntegerConstant(step);
+    ADDRESS& exit = code.FalseLabel(code.Compare(step >= 0 ? int(tokenLessEqual) : tokenGreaterEqual, variable, limit));
+    ParseBlock(keywordFor, &exit);
+    code.Assign(variable, code.BinaryOperation('+', variable, increment));
+    code.Jump(test);
+    emitter.DefineLabel(exit);
+
+    const Token next = ExpectToken(keywordNext);
+    const Token name = PeekToken();
+    if (name.kind == tokenName && isOnLineOf(name, next.position)) ParsePostfix();
+}
+
+void CBasicCompiler::ParseWhile() {
+    NextToken();
+    ADDRESS& test = DefineHere("!while");
+    ADDRESS& exit = code.FalseLabel(ParseCondition());
+    ParseBlock(keywordWhile, &exit);
+    code.Jump(test);
+    emitter.DefineLabel(exit);
+    ExpectToken(keywordWend);
+}
+
+// Do While a ... Loop, Do Until a ... Loop, Do ... Loop While a, Do ... Loop Until a
+void CBasicCompiler::ParseDo() {
+    NextToken();
+    ADDRESS& start = DefineHere("!do_loop");
+    const int first = PeekToken().kind;
+    if (first == keywordWhile || first == keywordUntil) {
+        NextToken();
+        const OperandRef condition = ParseCondition();
+        ADDRESS& exit = first == keywordWhile ? code.FalseLabel(condition) : code.TrueLabel(condition);
+        ParseBlock(keywordDo, &exit);
+        ExpectToken(keywordLoop);
+        code.Jump(start);
+        emitter.DefineLabel(exit);
+        return;
+    }
+    ADDRESS& exit = code.NewCodeAddress("!end_do_loop");
+    ParseBlock(keywordDo, &exit);
+    ExpectToken(keywordLoop);
+    const int last = NextToken().kind;
+    if (last != keywordWhile && last != keywordUntil) RaiseError(1006, "Invalid 'Do-Loop' syntax");
+    const OperandRef condition = ParseCondition();
+    if (last == keywordWhile)
+        code.JumpIfTrue(condition, start);
+    else
+        code.JumpIfFalse(condition, start);
+    emitter.DefineLabel(exit);
+}
+
+// x = 1, x = {1, 2}, r = Ref x, or a call
+void CBasicCompiler::ParseAssignment() {
+    const OperandRef target = ParsePostfix();
+    if (!AcceptToken('=')) {
+        if (target->is(OperandKind::call)) code.EmitCall({}, *target);
+        return;
+    }
+    if (PeekToken().kind == '{') return ParseInitializer(target);
+    if (AcceptToken(keywordRef)) return bindReference(target);
+    ParseStoredValue(target);
+}
+
+void CBasicCompiler::ParseStoredValue(const OperandRef& target) {
+    if (!target->isVariable() && !target->is(OperandKind::property) && !target->is(OperandKind::element))
+        RaiseError(1017, "on the left of '=' there must be a variable or a property");
+    // A condition's verdict goes to a variable at once; everything else takes code of its own first.
+    code.Assign(target, target->isVariable() ? ParseCondition() : ParseExpression());
+}
+
+// Every use of a label is an address of its own; the linker joins those with the same name.
+ADDRESS& CBasicCompiler::LabelReference() {
+    const Token name = ExpectName();
+    if (Program::FindSymbol(*name.name)) RaiseError(1014, "'%s' is not a label", name.text);
+    return code.NewCodeAddress(name.text);
+}
+
+void CBasicCompiler::ParseGoto() {
+    NextToken();
+    code.Jump(LabelReference());
+}
+
+void CBasicCompiler::ParseLabelDefinition() {
+    ADDRESS& label = LabelReference();
+    NextToken();
+    emitter.DefineLabel(label);
+}
+
+void CBasicCompiler::ParseExit() {
+    NextToken();
+    const int what = NextToken().kind;
+    const bool isProcedure = what == keywordSub || what == keywordFunction;
+    if (!isProcedure && what != keywordFor && what != keywordWhile && what != keywordDo)
+        RaiseError(1006, "Expected 'For', 'While', 'Do', 'Sub' or 'Function' in 'Exit' statement");
+    const auto& scopes = program.openScopes;
+    const auto scope =
+        std::find_if(scopes.rbegin(), scopes.rend(), [&](const Scope* each) { return each->kind == what; });
+    if (scope == scopes.rend()) RaiseError(1016, "Incorrect 'Exit'");
+    if (isProcedure)
+        emitter.EmitByte(pcode::RET);
+    else
+        code.Jump(*(*scope)->exit);
+}
+
+void CBasicCompiler::ParseDoEvents() {
+    NextToken();
+    code.CallIntrinsic("!doevents", {});
+    program.current->flags |= MOFA_FUN_DOEVENTS;
+}

@@ -1,0 +1,58 @@
+#include "bevo/code_generator.h"
+
+Variable& CodeGenerator::newVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
+    return program.variables.emplace_back(flags, name, 0, type, &emitter.NewDataAddress(tag));
+}
+
+OperandRef CodeGenerator::NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
+    OperandRef operand = makeOperand(OperandKind::variable, type);
+    operand->variable = &newVariable(flags, name, type, tag);
+    return operand;
+}
+
+// Gives a variable memory for as long as the operand lives.
+void CodeGenerator::AllocateVariable(Operand& operand, bool isPublic) {
+    Variable& variable = *operand.variable;
+    DATA_ADDRESS& address = *variable.address;
+    StorageArea& area = program.isGlobal() ? program.globals : program.locals;
+    area.add(address, variable.isByRef() ? emitter.widths.data : variable.type->size, variable.isTemporary());
+    address.flags |= isPublic ? MOFA_ADDR_DEFINED | MOFA_ADDR_PUBLIC : MOFA_ADDR_DEFINED;
+    variable.owner = &program.scope();
+    operand.memory = &address;
+}
+
+void CodeGenerator::InitVariable(const OperandRef& variable) {
+    switch (variable->type->code) {
+    case MOFA_TYPE_STRING: { // length 0, then the capacity
+        SpillRegister();
+        Load(registerA, IntegerConstant(static_cast<STRING_TYPE*>(variable->type)->capacity * 256));
+        emitter.Emit(pcode::STO16, *variable->variable->address);
+        break;
+    }
+    case MOFA_TYPE_ARRAY:
+    case MOFA_TYPE_STRUCT: CallWithAddress("!initobj", variable, variable->type->runTimeRecord); break;
+    default: break;
+    }
+}
+
+OperandRef CodeGenerator::newTemporary(uint8_t flags, DATA_TYPE* type) {
+    const uint32_t number = nextTemporary++;
+    OperandRef temporary = NewVariable(flags | MOFA_VAR_TEMP, "_tmp_", type,
+                                       {.kind = AddressTag::temporary, .number = number, .name = "_tmp_"});
+    temporary->variable->number = number;
+    AllocateVariable(*temporary, false);
+    return temporary;
+}
+
+OperandRef CodeGenerator::NewTemporary(DATA_TYPE* type) {
+    OperandRef temporary = newTemporary(0, type);
+    InitVariable(temporary);
+    return temporary;
+}
+
+OperandRef CodeGenerator::CopyToTemporary(const OperandRef& value) {
+    if (!value->type) RaiseError(1009, "subroutine cannot be r-value");
+    OperandRef temporary = NewTemporary(value->type);
+    Assign(temporary, value);
+    return temporary;
+}
