@@ -101,7 +101,7 @@ struct Service {
 };
 
 const Service services[] = {
-    {"!initobj(ByRef object, ByRef layout)",
+    {"!initobj(ByRef item, ByRef layout)",
      [](Firmware& call) {
          const uint32_t object = call.reference();
          call.initialize(object, uint16_t(call.reference()));
@@ -241,11 +241,11 @@ const Service services[] = {
     {"!gotohtml(position As Dword)", [](Firmware& call) { call.device.pagePosition = call.value<uint32_t>(); }},
     {"!finalgotohtml(position As Dword)", [](Firmware& call) { call.device.pagePosition = call.value<uint32_t>(); }},
 
-    {"print(ByRef text As String)",
+    {"print(text As String)",
      [](Firmware& call) {
          std::string& output = call.device.output;
          if (!output.empty() && !call.device.isPage) output += ' ';
-         output += call.text();
+         output += call.textAt(0);
      }},
     {"lamp_get() As Word", [](Firmware& call) { call.giveBack(call.device.lampLevel); }},
     {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},

@@ -10,7 +10,7 @@
 
 // A device that runs what the compiler makes. Its firmware is what the compiler itself calls, and:
 //
-//     print(ByRef text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
+//     print(text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
 class Device {
 public:
     Device(int codeBits, int dataBits) : codeBits(codeBits), dataBits(dataBits) {}
