@@ -23,7 +23,7 @@ template <class Value, class Result> HRESULT returnValue(Value value, Result* re
 }
 
 // An empty name is none.
-inline HRESULT returnName(const std::string& name, BSTR* result) {
+inline HRESULT returnName(std::string_view name, BSTR* result) {
     if (!result) return com::fail(E_POINTER);
     *result = nullptr;
     return name.empty() ? S_OK : returnText(name, result);

@@ -5,9 +5,7 @@
 
 namespace mofa {
 
-namespace {
-
-std::vector<uint8_t> readFile(const std::string& path) {
+std::vector<uint8_t> readFile(const std::string& path, const char* readFailure) {
     std::optional<files::Input> input;
     try {
         input.emplace(path);
@@ -19,16 +17,14 @@ std::vector<uint8_t> readFile(const std::string& path) {
         bytes.resize(input->read(0, bytes));
         return bytes;
     } catch (const errors::SystemError& error) {
-        fail(error.code(), "error reading file '%s'", path);
+        fail(error.code(), readFailure, path);
     }
-}
-
 }
 
 void load(container::File& file, const std::string& path) {
     using container::Defect;
     file.clear();
-    container::Diagnosis diagnosis = file.load(readFile(path));
+    container::Diagnosis diagnosis = file.load(readFile(path, "error reading file '%s'"));
     switch (diagnosis.defect) {
     case Defect::none: return;
     case Defect::checksum: fail(errors::invalidData, "'%s' is not valid object file (checksum mismatch)", path);

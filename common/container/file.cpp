@@ -81,6 +81,7 @@ Diagnosis File::load(std::span<const uint8_t> bytes) {
     }
 
     clear();
+    loadedKind = Kind(header.m_dwSignature);
     flags = header.m_Flags;
     allocation = header.m_AllocInfo;
     for (int i = 0; i < *count; ++i) {

@@ -63,6 +63,7 @@ public:
     std::vector<uint8_t>& bytes(MOFA_SECTIONS section) { return sections[section].bytes; }
     const std::vector<uint8_t>& bytes(MOFA_SECTIONS section) const { return sections[section].bytes; }
 
+    Kind loadedKind = Kind::object; // of the file that was loaded last
     DWORD flags = 0;
     MOFA_ALLOC_INFO allocation{};
     std::optional<std::string> projectName, buildId, firmwareVersion, sourcePath, configuration;

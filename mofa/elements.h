@@ -1,0 +1,87 @@
+#pragma once
+// The entries of a file's tables as component objects: thin views that keep the tables alive. Each make function gives
+// none for an entry that is `none`.
+
+#include "mofa/failure.h"
+#include "mofa/lookup.h"
+#include "platform/object.h"
+
+#include <memory>
+
+namespace mofa {
+
+struct Tables;
+using SharedTables = std::shared_ptr<Tables>;
+
+// The entry of another file that stands for an entry after linking. It doesn't keep that file alive.
+struct Link {
+    std::weak_ptr<Tables> tables;
+    Index index = none;
+};
+
+// What a file object shares with the views on its entries.
+struct Tables {
+    explicit Tables(Model model) : model(std::move(model)) {}
+
+    Model model;
+    std::vector<Link> addressLinks, functionLinks;
+
+    const Lookup& lookup() {
+        if (!lookup_) lookup_ = std::make_unique<Lookup>(model);
+        return *lookup_;
+    }
+    void changed() { lookup_.reset(); }
+
+private:
+    std::unique_ptr<Lookup> lookup_;
+};
+
+Ref<IMofaReference> makeReference(const MOFA_REFERENCE_ENTRY& reference);
+Ref<IMofaAddress> makeAddress(const SharedTables& tables, Index index);
+Ref<IMofaScope> makeScope(const SharedTables& tables, Index index);
+Ref<IMofaFunction> makeFunction(const SharedTables& tables, Index index);
+Ref<IMofaVariable> makeVariable(const SharedTables& tables, Index index);
+Ref<IMofaObject> makeObject(const SharedTables& tables, Index index);
+Ref<IMofaSyscall> makeSyscall(const SharedTables& tables, Index index);
+Ref<IMofaTypeDesc> makeTypeDesc(const SharedTables& tables, Index index);
+Ref<IMofaDataType> makeDataType(const SharedTables& tables, const MOFA_DATA_TYPE& type);
+Ref<IMofaRData> makeRData(const SharedTables& tables, Index index);
+Ref<IMofaLineInfo> makeLineInfo(const SharedTables& tables, Index index);
+Ref<IMofaLinkedFile> makeLinkedFile(const SharedTables& tables, const LinkedFile& file, Index index);
+
+// An object that supports error information for its interface.
+template <class Face> class Element : public com::Object<Face, ISupportErrorInfo> {
+public:
+    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override { return iid == Face::iid ? S_OK : S_FALSE; }
+};
+
+// One entry of a table.
+template <class Face> class Entry : public Element<Face> {
+public:
+    Entry(SharedTables tables, Index index) : tables_(std::move(tables)), index_(index) {}
+
+protected:
+    const Model& model() const { return tables_->model; }
+
+    SharedTables tables_;
+    Index index_;
+};
+
+template <class View, class Face> Ref<Face> makeEntry(const SharedTables& tables, Index index) {
+    return index == none ? Ref<Face>() : Ref<Face>(com::make<View>(tables, index));
+}
+
+// The object behind an interface, or none when this library did not make it.
+template <class Own> Ref<Own> ownObject(IUnknown* object) {
+    void* found = nullptr;
+    if (object) object->QueryInterface(Own::ownId, &found);
+    return Ref<Own>::adopt(static_cast<Own*>(found));
+}
+
+inline HRESULT returnFlag(unsigned flags, unsigned flag, VARIANT_BOOL* result) {
+    return returnValue(variantBool(flags & flag), result);
+}
+
+HRESULT returnBytes(std::span<const uint8_t> bytes, void* target, LONG size);
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+// Finds entries by name, without regard to case.
+
+#include "mofa/model.h"
+#include "platform/text.h"
+
+namespace mofa {
+
+struct NameHash {
+    size_t operator()(Name name) const {
+        uint64_t hash = 14695981039346656037u;
+        for (char c : name)
+            hash = (hash ^ uint8_t(text::lowerLetter(c))) * 1099511628211u;
+        return hash;
+    }
+};
+struct SameName {
+    bool operator()(Name a, Name b) const { return text::sameName(a, b); }
+};
+using NameIndex = std::unordered_map<Name, Index, NameHash, SameName>;
+
+inline Index find(const NameIndex& index, Name name) {
+    auto found = index.find(name);
+    return found == index.end() ? none : found->second;
+}
+
+}
