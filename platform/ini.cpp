@@ -48,7 +48,7 @@ File File::parse(std::string_view text) {
         const size_t equals = content.find('=');
         if (content.starts_with('[') && content.rfind(']') != content.npos) {
             const std::string_view name = trim(content.substr(1, content.rfind(']') - 1));
-            file.sections_.push_back({std::string(name), std::string(raw), {}});
+            file.addSection({std::string(name), std::string(raw), {}});
         } else if (content.starts_with(';') || equals == content.npos) {
             file.sections_.back().lines.push_back({std::string(raw), {}, {}});
         } else {
@@ -63,11 +63,14 @@ File File::parse(std::string_view text) {
 
 File File::load(std::string_view path) { return parse(files::readText(path)); }
 
+File::Section& File::addSection(Section section) {
+    places_.emplace(section.name, sections_.size());
+    return sections_.emplace_back(std::move(section));
+}
+
 const File::Section* File::section(std::string_view name) const {
-    const auto found = std::find_if(sections_.begin(), sections_.end(), [&](const Section& section) {
-        return !section.header.empty() && text::sameName(section.name, trim(name));
-    });
-    return found == sections_.end() ? nullptr : &*found;
+    const auto found = places_.find(trim(name));
+    return found == places_.end() ? nullptr : &sections_[found->second];
 }
 
 const File::Line* File::line(std::string_view sectionName, std::string_view key) const {
@@ -121,7 +124,7 @@ void File::set(std::string_view sectionName, std::string_view key, std::string_v
     auto* target = const_cast<Section*>(section(sectionName));
     if (!target) {
         const std::string name(trim(oneLine(sectionName)));
-        target = &sections_.emplace_back(Section{name, "[" + name + "]" + lineEnd, {}});
+        target = &addSection({name, "[" + name + "]" + lineEnd, {}});
     }
     const std::string name(trim(oneLine(key)));
     // Blank lines at the section's end stay between it and the next one.
@@ -143,7 +146,12 @@ void File::remove(std::string_view sectionName, std::string_view key) {
 }
 
 void File::removeSection(std::string_view name) {
-    if (const Section* found = section(name)) sections_.erase(sections_.begin() + (found - sections_.data()));
+    const Section* found = section(name);
+    if (!found) return;
+    sections_.erase(sections_.begin() + (found - sections_.data()));
+    places_.clear();
+    for (size_t place = 0; place < sections_.size(); ++place)
+        if (!sections_[place].header.empty()) places_.emplace(sections_[place].name, place);
 }
 
 std::string File::content() const {

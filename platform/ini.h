@@ -1,7 +1,10 @@
 #pragma once
 // INI files: read once, changed in memory, written whole.
 
+#include "platform/text.h"
+
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -49,7 +52,10 @@ private:
     const Section* section(std::string_view name) const;
     const Line* line(std::string_view section, std::string_view key) const;
 
+    Section& addSection(Section section);
+
     std::vector<Section> sections_;
+    std::map<std::string, size_t, text::NameOrder> places_; // of the first section with each name
     bool carriageReturns_ = false;
 };
 
