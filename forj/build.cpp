@@ -1,0 +1,157 @@
+#include "forj/build.h"
+
+#include "forj/children.h"
+#include "forj/output.h"
+
+#include "platform/errors.h"
+#include "platform/files.h"
+#include "platform/host.h"
+#include "platform/path.h"
+
+#include <chrono>
+#include <thread>
+
+namespace {
+
+std::string joined(const std::vector<std::string>& names, const char* separator) {
+    std::string text;
+    for (const std::string& name : names)
+        (text += text.empty() ? "" : separator) += name;
+    return text;
+}
+
+void printFailure(const Command& command, int status) {
+    print("Command line: %s\nStatus: 0x%08x\n", command.text(), status);
+}
+
+// The time of files goes on in steps. An image written in the same one as its newest object would look outdated.
+void waitForNextFileTime(int64_t newest) {
+    constexpr int64_t step = 10'000'000;
+    int64_t passed = Host::current().time() - newest;
+    if (passed >= 0 && passed < step) std::this_thread::sleep_for(std::chrono::nanoseconds(step - passed));
+}
+
+}
+
+Build::Build(const BuildOptions& options, const Project& project, const PlatformInfo& platform)
+    : options_(options), project_(project), commands_(options, project, platform), upToDate_(project, platform),
+      record_(project.temporaryFolder + "/build.txt"),
+      linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
+                  !files::lastWriteTime(project.database)) {}
+
+ExitCode Build::run() {
+    if (ExitCode failure = compileAll()) return failure;
+    std::vector<std::string> names = pages_;
+    names.insert(names.end(), resources_.begin(), resources_.end());
+    linkNeeded_ = linkNeeded_ || !record_.matches(project_.output, joined(linkInputs_, "\t")) ||
+                  !upToDate_.isImageCurrent(joined(names, ";"));
+    if (linkNeeded_) return link();
+    print("No relevant changes found.\n");
+    return exitDone;
+}
+
+ExitCode Build::compileAll() {
+    if (!recordCommands()) {
+        print("Compilation failed.\n");
+        return exitNotCompiled;
+    }
+    CJobQueue jobs(options_.jobCount, options_.verbose);
+    for (const ProjectItem& item : project_.items) {
+        if (item.isHeader()) continue;
+        if (!item.condition.empty()) {
+            std::optional<bool> included = isIncluded(item);
+            if (!included) return exitNotCompiled;
+            if (!*included) continue;
+        }
+        if (item.isSource()) {
+            if (item.isPage()) pages_.push_back(item.fileName);
+            if (!compile(item, jobs)) break;
+        } else {
+            if (!upToDate_.addInput(item.fullPath)) {
+                print("Unable to open '%s'\n", item.fullPath);
+                return exitNoPlatform;
+            }
+            resources_.push_back(item.fileName);
+            linkInputs_.push_back("-b" + item.fullPath);
+        }
+    }
+    if (jobs.WaitAll()) return exitDone;
+    print("Compilation failed.\n");
+    return exitNotCompiled;
+}
+
+// The record says how an object is made before it is made. So that this is true whatever interrupts the build, no
+// object that was made in another way may stay.
+bool Build::recordCommands() {
+    bool changed = false;
+    for (const ProjectItem& item : project_.items) {
+        if (!item.isSource()) continue;
+        std::string making = commands_.making(item);
+        if (record_.matches(item.object, making)) continue;
+        files::remove(item.object);
+        record_.set(item.object, making);
+        changed = true;
+    }
+    return !changed || saveRecord();
+}
+
+bool Build::saveRecord() {
+    try {
+        record_.save();
+        return true;
+    } catch (const errors::SystemError& error) {
+        print("%s\n", error.what());
+        return false;
+    }
+}
+
+std::optional<bool> Build::isIncluded(const ProjectItem& item) {
+    Command command = commands_.evaluate(item.condition);
+    auto [value, isNew] = conditionValues_.try_emplace(item.condition);
+    if (isNew) value->second = RunProcess(command);
+    if (value->second == 1) return true;
+    if (value->second == 0) {
+        print("Excluding %s (condition '%s' is 'false')...\n", item.fileName, item.condition);
+        return false;
+    }
+    print("%s(0): error C%04d: invalid condition: %s\n", item.fileName, 1000, item.condition);
+    if (options_.verbose) printFailure(command, value->second);
+    return {};
+}
+
+bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
+    linkInputs_.push_back(source.object);
+    if (!options_.rebuildAll && upToDate_.isObjectCurrent(source)) {
+        print("Skipping %s...\n", source.fileName);
+        return true;
+    }
+    linkNeeded_ = true;
+    return jobs.AddJob("Compiling " + source.fileName + "...", commands_.compile(source));
+}
+
+ExitCode Build::link() {
+    print("Linking...\n");
+    for (const std::string& input : linkInputs_)
+        upToDate_.addInput(input);
+    waitForNextFileTime(upToDate_.newestInput());
+
+    // While the linker works nobody knows what the image is made of.
+    const std::string making = joined(linkInputs_, "\t");
+    const bool known = record_.matches(project_.output, making);
+    if (!known) {
+        record_.forget(project_.output);
+        if (!saveRecord()) return exitNotLinked;
+    }
+    Command command = commands_.link(linkInputs_);
+    int status = RunProcess(command);
+    if (status == 0) {
+        if (!known) {
+            record_.set(project_.output, making);
+            saveRecord();
+        }
+        return exitDone;
+    }
+    if (status > 0) print("LINK: error: process terminated abnormally (0x%x): %s\n", status, command.text());
+    if (options_.verbose) printFailure(command, status);
+    return exitNotLinked;
+}

@@ -1,0 +1,37 @@
+#pragma once
+// Brings a project up to date: compiles what changed, then links. The project's folder is the current one.
+
+#include "forj/build_record.h"
+#include "forj/commands.h"
+#include "forj/job_queue.h"
+#include "forj/up_to_date.h"
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+class Build {
+public:
+    Build(const BuildOptions& options, const Project& project, const PlatformInfo& platform);
+    ExitCode run();
+
+private:
+    ExitCode compileAll();
+    bool recordCommands();
+    bool saveRecord();
+    std::optional<bool> isIncluded(const ProjectItem& item);
+    bool compile(const ProjectItem& source, CJobQueue& jobs);
+    ExitCode link();
+
+    const BuildOptions& options_;
+    const Project& project_;
+    const Commands commands_;
+    UpToDate upToDate_;
+    BuildRecord record_;
+    bool linkNeeded_;
+
+    std::map<std::string, int> conditionValues_;
+    std::vector<std::string> linkInputs_; // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
+    std::vector<std::string> pages_, resources_;
+};

@@ -1,0 +1,22 @@
+#pragma once
+// How the files of the last build were made, kept from one build to the next. A line for each file:
+//   tmp/main.kbs.obj<tab>what it was made with
+
+#include <map>
+#include <string>
+#include <string_view>
+
+class BuildRecord {
+public:
+    explicit BuildRecord(std::string path);
+
+    // A file without an entry was made in an unknown way.
+    bool matches(const std::string& file, std::string_view making) const;
+    void set(const std::string& file, std::string_view making) { entries_[file] = making; }
+    void forget(const std::string& file) { entries_.erase(file); }
+    void save() const; // throws a SystemError
+
+private:
+    std::string path_;
+    std::map<std::string, std::string> entries_;
+};

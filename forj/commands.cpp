@@ -1,0 +1,80 @@
+#include "forj/commands.h"
+
+#include "platform/files.h"
+#include "platform/path.h"
+
+namespace {
+
+std::string programPath(const std::string& folder, const char* name) {
+    const std::string path = folder + name;
+    return files::isFile(path + ".exe") ? path + ".exe" : path;
+}
+
+}
+
+Commands::Commands(const BuildOptions& options, const Project& project, const PlatformInfo& platform)
+    : options_(options), project_(project), platform_(platform), basicCompiler_(programPath(options.binFolder, "bevo")),
+      cCompiler_(programPath(options.binFolder, "cevo")), linker_(programPath(options.binFolder, "bindo")),
+      platformOptions_(splitOptions(platform.defines)), projectDefines_(definesOnly(splitOptions(project.defines))) {}
+
+Command Commands::evaluate(const std::string& condition) const {
+    Command command(basicCompiler_);
+    command.addQuoted("-x" + condition);
+    command.addQuoted("-i" + platform_.folder + "/inc");
+    command.addQuoted("-p" + platform_.header);
+    command.add(platformOptions_);
+    command.add(projectDefines_);
+    if (project_.debug) command.add("-dDEBUG=1");
+    return command;
+}
+
+Command Commands::compile(const ProjectItem& source) const {
+    Command command(source.isC() ? cCompiler_ : basicCompiler_);
+    command.addQuoted(source.fullPath);
+    command.addQuoted("-o" + source.object);
+    command.addQuoted("-v" + platform_.version);
+    command.addQuoted("-c" + std::to_string(platform_.codeBits));
+    command.addQuoted("-a" + std::to_string(platform_.dataBits));
+    command.addQuoted("-b" + std::string(path::withoutEndSeparators(options_.binFolder)));
+    command.addQuoted("-t" + project_.temporaryFolder);
+    command.addQuoted("-i" + platform_.folder + "/inc");
+    command.addQuoted("-i" + project_.libraryFolder);
+    command.addQuoted("-i" + project_.folder);
+    command.addQuoted("-p" + platform_.header);
+    if (project_.libraryVersion) command.add("-dSRC_LIB_VER=" + std::to_string(project_.libraryVersion));
+    if (project_.debug) {
+        command.add("-z");
+        command.add("-dDEBUG=1");
+    }
+    if (options_.noWarnings) command.add("-w");
+    command.add(platformOptions_);
+    command.add(projectDefines_);
+    if (source.isPage()) command.add("-h");
+    return command;
+}
+
+std::string Commands::making(const ProjectItem& source) const {
+    std::string text;
+    const Command command = compile(source);
+    for (const std::string& argument : command.arguments())
+        if (argument != "-w") (text += argument) += '\t';
+    return text;
+}
+
+Command Commands::link(const std::vector<std::string>& inputs) const {
+    Command command(linker_);
+    command.addQuoted("-o" + project_.output);
+    command.addQuoted("-p" + project_.database);
+    command.addQuoted("-l" + platform_.folder + "/lib");
+    command.addQuoted("-l" + options_.platformsFolder + "/lib");
+    command.add("-r" + std::to_string(platform_.ram));
+    command.add("-a" + std::to_string(platform_.rom));
+    command.addQuoted("-t" + platform_.version);
+    command.addQuoted("-n" + project_.name);
+    if (options_.memoryReport) command.add("-m");
+    if (project_.debug) command.add("-d");
+    if (options_.verbose) command.add("-v");
+    for (const std::string& input : inputs)
+        command.addQuoted(input);
+    return command;
+}

@@ -1,0 +1,26 @@
+#pragma once
+// What the compilers and the linker are told.
+
+#include "forj/command.h"
+#include "forj/options.h"
+#include "forj/platform_info.h"
+#include "forj/project.h"
+
+class Commands {
+public:
+    Commands(const BuildOptions& options, const Project& project, const PlatformInfo& platform);
+
+    Command evaluate(const std::string& condition) const; // exits with the condition's value
+    Command compile(const ProjectItem& source) const;
+    Command link(const std::vector<std::string>& inputs) const;
+
+    // The arguments that decide what an object contains: all but those that only change what is printed.
+    std::string making(const ProjectItem& source) const;
+
+private:
+    const BuildOptions& options_;
+    const Project& project_;
+    const PlatformInfo& platform_;
+    const std::string basicCompiler_, cCompiler_, linker_;
+    const std::vector<std::string> platformOptions_, projectDefines_;
+};

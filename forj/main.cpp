@@ -1,0 +1,104 @@
+#include "forj/build.h"
+#include "forj/children.h"
+#include "forj/output.h"
+
+#include "common/tools/command_line.h"
+#include "platform/files.h"
+#include "platform/path.h"
+#include "platform/process.h"
+
+#include <filesystem>
+
+namespace {
+
+void printUsage() {
+    print("Kavor Make Utility v5.04.50 (x86)\n"
+          "Usage: forj <project.kpr>\n"
+          "Builds project <project.kpr>\n"
+          "  -b specifies binary files directory (defaults to current dir)\n"
+          "  -p specifies platform directory (defaults to current dir)\n"
+          "  -r forces 'Rebuild All' option. Normally forj builds only relevant changes.\n"
+          "  -m prints out memory allocation info\n"
+          "  -v turns on verbose mode\n"
+          "  -w disable compiler warnings\n"
+          "  -j specifies job count (defaults to processor count)\n"
+          "  -l overrides project library version\n");
+}
+
+// The folder of a program as it was called; a program without one was found through the search path.
+std::string programFolder(std::string_view program) {
+    std::string_view folder = path::folderOf(program);
+    return folder.empty() ? files::programFolder() : path::full(folder);
+}
+
+ExitCode build(const BuildOptions& options) {
+    Project project = readProject(options);
+    std::error_code noticedWhenItIsNeeded;
+    std::filesystem::create_directory(project.temporaryFolder, noticedWhenItIsNeeded);
+    PlatformInfo platform;
+    PlatformState state = ReadPlatformInfo(options.platformsFolder, project.platform, platform);
+    if (state != PlatformState::valid) {
+        print("%s referes to invalid platform %s\n", options.project, project.platform);
+        return state == PlatformState::missing ? exitNoPlatform : exitUsage;
+    }
+    if (project.items.empty()) {
+        print("Cannot build empty project\n");
+        return exitNoProject;
+    }
+    return Build(options, project, platform).run();
+}
+
+int run(int count, char** arguments) {
+    CCommandLine::Table letters{};
+    for (char letter : {'b', 'p', 'j', 'l'})
+        letters[size_t(letter)] = optionTakesValue;
+    CCommandLine line;
+    line.Parse(count, arguments, &letters);
+    if (!line.has(0)) {
+        printUsage();
+        return exitUsage;
+    }
+
+    BuildOptions options;
+    options.project = line.first(0);
+    options.projectFullPath = path::full(options.project);
+    std::string own = programFolder(arguments[0]);
+    options.binFolder = path::join(line.first('b', own), "");
+    options.platformsFolder = path::join(line.first('p', own), "");
+    options.libraryVersion = line.first('l');
+    options.rebuildAll = line.has('r');
+    options.memoryReport = line.has('m');
+    options.verbose = line.has('v');
+    options.noWarnings = line.has('w');
+    options.jobCount = process::processorCount();
+    if (line.has('j')) {
+        int64_t jobs = text::leadingNumber(line.first('j'));
+        if (jobs <= 0) {
+            print("invalid job count: %s\n", line.first('j'));
+            return exitUsage;
+        }
+        options.jobCount = unsigned(std::min<int64_t>(jobs, UINT16_MAX));
+    }
+
+    try {
+        if (std::string folder(path::folderOf(options.projectFullPath)); files::isFolder(folder))
+            files::changeFolder(folder);
+        return build(options);
+    } catch (const com::ComError& error) {
+        if (error.description().empty()) {
+            print("Internal forj error\n");
+            return -1;
+        }
+        print("%s\n", error.description());
+        return exitNoProject;
+    } catch (const std::exception& error) {
+        print("%s\n", error.what());
+        return -1;
+    }
+}
+
+}
+
+int main(int count, char** arguments) {
+    return withoutLeftovers([&] { return run(count, arguments); });
+}

@@ -1,0 +1,26 @@
+#pragma once
+// What the command line asks for.
+
+#include <string>
+
+struct BuildOptions {
+    std::string project; // as it was written
+    std::string projectFullPath;
+    std::string binFolder;       // of the compilers and the linker; ends with a separator
+    std::string platformsFolder; // ends with a separator
+    std::string libraryVersion;  // in place of the project's own
+    unsigned jobCount = 1;
+    bool rebuildAll = false;
+    bool memoryReport = false;
+    bool verbose = false;
+    bool noWarnings = false;
+};
+
+enum ExitCode : int {
+    exitDone = 0,
+    exitNoPlatform = -1, // also: a resource is missing
+    exitUsage = -2,      // also: the platform's description is incomplete
+    exitNoProject = -3,
+    exitNotCompiled = -4,
+    exitNotLinked = -5,
+};

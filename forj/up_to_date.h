@@ -1,0 +1,33 @@
+#pragma once
+// Whether the files of the last build still fit their sources.
+
+#include "forj/platform_info.h"
+#include "forj/project.h"
+
+#include "interfaces/mofa.h"
+
+#include <map>
+#include <optional>
+
+class UpToDate {
+public:
+    UpToDate(const Project& project, const PlatformInfo& platform);
+
+    bool isObjectCurrent(const ProjectItem& source);
+    // False when the file can't be opened.
+    bool addInput(const std::string& path);
+    // `resources`: the names of the files that the image should contain, separated by ";". Asked after all inputs.
+    bool isImageCurrent(const std::string& resources);
+
+    int64_t newestInput() const { return newestInput_; }
+
+private:
+    std::optional<int64_t> includeTime(const std::string& name);
+
+    const Project& project_;
+    const PlatformInfo& platform_;
+    const Ref<IMofaFileInfo> reader_;
+    const std::optional<int64_t> platformHeaderTime_;
+    std::map<std::string, std::optional<int64_t>> includeTimes_; // by name: most sources share their headers
+    int64_t newestInput_ = 0;
+};
