@@ -24,7 +24,7 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     workshop.write("plat/P1/p.kp", platform);
     workshop.write("plat/P1/p.kph", "Event(1) start()\n");
     workshop.write("demo/k.kbh", "Const k = 3\n");
-    workshop.write("demo/a.kbs", "include \"k.kbh\"\nDim i As Long\nSub Main()\ni = i + k\nEnd Sub\n");
+    workshop.write("demo/a.kbs", "include \"k.kbh\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
     workshop.write("demo/sub/b.kbs", "Sub Other()\nEnd Sub\n");
     workshop.write("demo/notes.txt", "notes");
     workshop.write("demo/logo.bmp", "picture");
