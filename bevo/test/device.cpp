@@ -106,11 +106,13 @@ const Service services[] = {
          const uint32_t object = call.reference();
          call.initialize(object, uint16_t(call.reference()));
      }},
-    {"!gotoidx(ByRef base, count As Byte, i1 As Word, i2 As Word, i3 As Word) As Word",
+    {"!gotoidx(ByRef base, count As Byte, i1 As Word, i2 As Word, i3 As Word, i4 As Word) As Word",
      [](Firmware& call) {
          uint32_t address = call.reference();
          const uint8_t count = call.value<uint8_t>();
-         const uint16_t indices[] = {call.value<uint16_t>(), call.value<uint16_t>(), call.value<uint16_t>()};
+         uint16_t indices[4];
+         for (uint16_t& index : indices)
+             index = call.value<uint16_t>();
          uint16_t layout = call.memory.read<uint16_t>(address);
          for (unsigned each = 0; each < count; ++each)
              layout = call.element(layout, indices[each], address).m_TypeDesc;
@@ -179,10 +181,11 @@ const Service services[] = {
     {"!sto32() As Dword", [](Firmware& call) { call.giveBack(uint32_t(uint16_t(call.device.machine->registers.b))); }},
     {"!sto32i() As Long", [](Firmware& call) { call.giveBack(int32_t(int16_t(call.device.machine->registers.b))); }},
 
-    {"!ladd(ByRef a As Long, ByRef b As Long) As Long", [](Firmware& call) { calculate<uint32_t>(call, std::plus()); }},
-    {"!lsub(ByRef a As Long, ByRef b As Long) As Long",
+    {"!ladd(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, std::plus()); }},
+    {"!lsub(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, std::minus()); }},
-    {"!lmul(ByRef a As Long, ByRef b As Long) As Long",
+    {"!lmul(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, std::multiplies()); }},
     {"!ldiv(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, std::divides()); }},
@@ -192,18 +195,18 @@ const Service services[] = {
      [](Firmware& call) { calculate<uint32_t>(call, std::modulus()); }},
     {"!lmodi(ByRef a As Long, ByRef b As Long) As Long",
      [](Firmware& call) { calculate<int32_t>(call, std::modulus()); }},
-    {"!land(ByRef a As Long, ByRef b As Long) As Long",
+    {"!land(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, std::bit_and()); }},
-    {"!lor(ByRef a As Long, ByRef b As Long) As Long",
+    {"!lor(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, std::bit_or()); }},
-    {"!lxor(ByRef a As Long, ByRef b As Long) As Long",
+    {"!lxor(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, std::bit_xor()); }},
-    {"!lshl(ByRef a As Long, ByRef b As Long) As Long",
+    {"!lshl(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a << b; }); }},
-    {"!lshr(ByRef a As Long, ByRef b As Long) As Long",
+    {"!lshr(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a >> b; }); }},
-    {"!lneg(ByRef a As Long) As Long", [](Firmware& call) { call.giveBack(0 - call.referenced<uint32_t>()); }},
-    {"!lnot(ByRef a As Long) As Long", [](Firmware& call) { call.giveBack(~call.referenced<uint32_t>()); }},
+    {"!lneg(ByRef a As Dword) As Dword", [](Firmware& call) { call.giveBack(0 - call.referenced<uint32_t>()); }},
+    {"!lnot(ByRef a As Dword) As Dword", [](Firmware& call) { call.giveBack(~call.referenced<uint32_t>()); }},
     {"!lcmp(ByRef a As Long, ByRef b As Long)",
      [](Firmware& call) {
          const uint32_t a = call.referenced<uint32_t>(), b = call.referenced<uint32_t>();
@@ -226,6 +229,7 @@ const Service services[] = {
     {"!ultof(a As Dword) As Real", [](Firmware& call) { call.giveBack(float(call.value<uint32_t>())); }},
     {"!ltof(a As Long) As Real", [](Firmware& call) { call.giveBack(float(call.value<int32_t>())); }},
 
+    {"chr(code As Byte) As String", [](Firmware& call) { call.giveBack(std::string(1, call.value<char>())); }},
     {"str(a As Word) As String", [](Firmware& call) { call.giveBack(decimal(call.value<uint16_t>())); }},
     {"stri(a As Short) As String", [](Firmware& call) { call.giveBack(decimal(call.value<int16_t>())); }},
     {"lstr(a As Dword) As String", [](Firmware& call) { call.giveBack(decimal(call.value<uint32_t>())); }},
@@ -241,11 +245,11 @@ const Service services[] = {
     {"!gotohtml(position As Dword)", [](Firmware& call) { call.device.pagePosition = call.value<uint32_t>(); }},
     {"!finalgotohtml(position As Dword)", [](Firmware& call) { call.device.pagePosition = call.value<uint32_t>(); }},
 
-    {"print(text As String)",
+    {"write(ByRef text As String)",
      [](Firmware& call) {
          std::string& output = call.device.output;
          if (!output.empty() && !call.device.isPage) output += ' ';
-         output += call.textAt(0);
+         output += call.text();
      }},
     {"lamp_get() As Word", [](Firmware& call) { call.giveBack(call.device.lampLevel); }},
     {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},
@@ -317,19 +321,38 @@ void Device::startMachine() {
     machine = std::make_unique<pcode::Machine>(
         pcode::AddressWidths{.code = uint8_t(codeBits / 8), .data = uint8_t(dataBits / 8)},
         size_t(platform + globals + stack + frames));
-    machine->load(section(MOFA_SECTION_CODE));
+    code_ = section(MOFA_SECTION_CODE);
+    machine->load(code_);
     machine->setStack(uint32_t(platform + globals), uint32_t(stack));
     execute(0); // the initialisation of globals
 }
 
+// Devices with 16-bit addresses have registers of that width, and this machine's have 32 bits: before each instruction
+// the upper halves become what it takes them for.
+static pcode::Stop stepNarrow(pcode::Machine& machine, const std::vector<uint8_t>& code) {
+    pcode::Stop stop;
+    do {
+        const uint8_t opcode = machine.registers.pc < code.size() ? code[machine.registers.pc] : 0;
+        const bool isUnsigned = opcode == pcode::DIV || opcode == pcode::MOD || opcode == pcode::SHR;
+        for (uint32_t* value : {&machine.registers.a, &machine.registers.b})
+            *value = isUnsigned ? uint16_t(*value) : uint32_t(int16_t(*value));
+        machine.change([](pcode::DebugControl& control) { control = {.debugMode = true, .runFlag = false}; });
+        stop = machine.RunPCode(false, false);
+    } while (stop == pcode::Stop::Paused);
+    return stop;
+}
+
 void Device::execute(uint32_t address) {
     int patience = 100'000;
-    const pcode::Stop stop = machine->runHandler(address, [&](uint16_t number) {
-        if (number < firstSyscall || number - firstSyscall >= std::size(services) || !--patience) return false;
+    machine->registers.pc = address;
+    pcode::Stop stop;
+    while (true) {
+        stop = dataBits == 16 ? stepNarrow(*machine, code_) : machine->RunPCode(false, true);
+        const unsigned service = machine->syscall - firstSyscall;
+        if (stop != pcode::Stop::Syscall || service >= std::size(services) || !--patience) break;
         Firmware call{*this};
-        services[number - firstSyscall].serve(call);
-        return true;
-    });
+        services[service].serve(call);
+    }
     if (stop != pcode::Stop::HandlerEnded)
         output += text::format(" [stopped by %d at %x]", stop, machine->registers.pc);
 }

@@ -10,7 +10,7 @@
 
 // A device that runs what the compiler makes. Its firmware is what the compiler itself calls, and:
 //
-//     print(text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
+//     write(ByRef text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
 class Device {
 public:
     Device(int codeBits, int dataBits) : codeBits(codeBits), dataBits(dataBits) {}
@@ -39,4 +39,5 @@ private:
 
     TemporaryFolder folder_;
     Ref<IMofaFile> program_;
+    std::vector<uint8_t> code_;
 };
