@@ -128,7 +128,12 @@ bool Device::receivePacket() {
 void Device::answerCommand(std::string_view datagram, const network::Address& from) {
     std::string reply = monitor.ProcessCommand(datagram, {.address = from});
     if (!reply.empty()) host.transport().send(bytesOf(reply), from);
-    if (monitor.restartWanted()) host.restart();
+    if (monitor.restartWanted()) restart();
+}
+
+void Device::restart() {
+    switchedOff = true;
+    host.restart();
 }
 
 void Device::sendMachineReport() {
@@ -159,7 +164,7 @@ void Device::handleMessage(uint8_t message) {
 
 void Device::halfSecond() {
     ++halfSeconds;
-    if (!transportOpen_) openTransport();
+    if (!transportOpen_ || !linkUp) openTransport();
     bool isUp = transportOpen_ && host.transport().isUp();
     if (linkUp.exchange(isUp) != isUp) PostEvent(eventLinkChange);
     if (machine.runRequested() && sinceButton_ < 255) ++sinceButton_;

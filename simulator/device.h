@@ -113,7 +113,8 @@ public:
     // without threads pass() runs the machine where it has to wait for it.
     void start();
     void tick();
-    bool pass(); // false: there was nothing to do
+    bool pass();    // false: there was nothing to do
+    void restart(); // ends this device; the next one starts with what the storage holds
     // Main loop: waits until the machine has come so far; false when the device is being switched off.
     bool WaitForMachine(const std::function<bool()>& done);
 

@@ -208,7 +208,7 @@ void Machine::stopFor(pcode::Stop reason) {
         runRequest_ = false;
     });
     standStill(Phase::paused);
-    device_.PostMessage(messageMachineStopped);
+    if (!quiet_) device_.PostMessage(messageMachineStopped);
 }
 
 void Machine::showDebugText(std::string_view text) {
@@ -280,6 +280,7 @@ template <class Change> void Machine::change(Change&& change) {
 
 void Machine::run(RunCommand command) {
     debugText_ = DebugText::none;
+    quiet_ = false;
     change([&](pcode::DebugControl& control) {
         control.runTo = command.runTo;
         control.step = command.step;
@@ -312,6 +313,7 @@ Machine::Held Machine::hold() {
     Held held;
     change([&](pcode::DebugControl& control) {
         held = {debugMode_, runRequest_};
+        quiet_ = !held.debugMode;
         debugMode_ = control.debugMode = true;
         runRequest_ = control.runFlag = false;
     });
@@ -320,6 +322,7 @@ Machine::Held Machine::hold() {
 
 void Machine::release(Held held) {
     change([&](pcode::DebugControl& control) {
+        quiet_ = false;
         debugMode_ = control.debugMode = held.debugMode;
         runRequest_ = control.runFlag = held.running;
     });

@@ -100,6 +100,7 @@ private:
     std::atomic<Phase> phase_ = Phase::off;
     std::atomic<bool> runRequest_ = false;
     std::atomic<bool> debugMode_ = false;
+    std::atomic<bool> quiet_ = false;  // stops are no news for a debugger
     std::atomic<bool> active_ = false; // a handler, or its beginning, is in progress
     pcode::Registers lastRegisters_;   // while it runs
     std::atomic<uint8_t> syscallStatus_ = 0;

@@ -27,6 +27,7 @@ public:
     bool raw = false;
     std::deque<TestPacket> arriving;
     std::vector<TestPacket> sent;
+    std::atomic<size_t> sentCount = 0; // for tests with threads
 
     bool open() override { return true; }
     bool isUp() override { return true; }
@@ -43,10 +44,14 @@ public:
     }
     bool send(std::span<const uint8_t> packet, network::Address to) override {
         sent.push_back({{packet.begin(), packet.end()}, to});
+        ++sentCount;
         return true;
     }
-    void wait(int) override {}
-    void wake() override {}
+    void wait(int milliseconds) override { signal_.wait(milliseconds); }
+    void wake() override { signal_.notify(); }
+
+private:
+    Signal signal_;
 };
 
 class TestHost : public DeviceHost {

@@ -1,0 +1,114 @@
+#include "simulator/host/computer.h"
+
+#include "platform/errors.h"
+#include "platform/files.h"
+#include "platform/host.h"
+#include "platform/path.h"
+#include "simulator/host/raw_transport.h"
+#include "simulator/host/udp_transport.h"
+#include "simulator/storage.h"
+
+#include <algorithm>
+#include <utility>
+
+Computer::Computer()
+    : folder_(files::knownFolder(files::KnownFolder::documents) + "KvOS Simulator/",
+              [this](std::string_view message) { LogMessage(message); }) {}
+
+// The log. Lines are appended, so that it tells of earlier sessions too.
+
+void Computer::openLog() {
+    files::makeFolders(path::folderOf(logFile()));
+    files::append(logFile(), "");
+}
+
+void Computer::LogMessage(std::string_view message) {
+    Host& host = Host::current();
+    std::tm now = host.localTime(host.time());
+    char time[32];
+    strftime(time, sizeof time, "%m-%d-%Y %I:%M:%S %p", &now);
+    std::lock_guard lock(logMutex_);
+    try {
+        files::append(logFile(), text::format("[%s] %s\n", time, message));
+    } catch (const errors::SystemError&) {
+        // There is no other place to tell it.
+    }
+}
+
+void Computer::clearLog() {
+    std::lock_guard lock(logMutex_);
+    files::replace(logFile(), "");
+}
+
+// The storage chips.
+
+void Computer::prepareEeprom() {
+    std::vector<uint8_t> erased(Storage::eepromSize, 0xFF);
+    std::ranges::copy(firstAdapterAddress(), erased.begin() + 1);
+    folder_.prepare("eeprom", erased);
+}
+
+void Computer::prepareFlashDisk() {
+    folder_.prepare("fd", std::vector<uint8_t>(Storage::sectorCount * SectorBuffer::size, 0xFF));
+}
+
+void Computer::prepareFlash() { folder_.prepare("flash", std::vector<uint8_t>(Storage::flashSize, 0xFF)); }
+
+size_t Computer::ReadBackingFile(std::string_view name, uint32_t offset, std::span<uint8_t> bytes) {
+    return folder_.read(name, offset, bytes);
+}
+
+size_t Computer::WriteBackingFile(std::string_view name, uint32_t offset, std::span<const uint8_t> bytes) {
+    return folder_.write(name, offset, bytes);
+}
+
+void Computer::resetBackingFile(std::string_view name) {
+    resetAtEnd_.emplace_back(name);
+    restart();
+}
+
+Computer::~Computer() {
+    for (const std::string& name : resetAtEnd_)
+        files::remove(folder_.backingFile(name));
+}
+
+// Without the right to capture packets the device is still there for uploads and debugging.
+void Computer::chooseTransport() {
+    if (settings.number("UseWinPcap").value_or(0)) {
+        auto raw = std::make_unique<RawTransport>(*this, settings.text("WinPcapDevice").value_or(""));
+        if (raw->mayCapture()) {
+            transport_ = std::move(raw);
+            return;
+        }
+    }
+    transport_ = std::make_unique<UdpTransport>(*this);
+}
+
+std::string Computer::serialNumber() {
+    std::string number = settings.text("SerialNumber").value_or("");
+    if (!number.empty()) return number;
+    GUID id = Host::current().newGuid();
+    number = text::format("%08X%04X%04X", id.Data1, id.Data2, id.Data3);
+    for (uint8_t byte : id.Data4)
+        number += text::format("%02X", byte);
+    settings.set("SerialNumber", number);
+    return number;
+}
+
+void Computer::sound(bool on) {
+    std::lock_guard lock(soundMutex_);
+    if (std::exchange(sounding_, on) == on) return;
+    LogMessage(on ? "Sound ON" : "Sound OFF");
+    on ? beeper_.start() : beeper_.stop();
+}
+
+void Computer::restart() {
+    if (restarting_.exchange(true)) return;
+    LogMessage("Restarting...");
+    try {
+        process::startAgain({"--restart"});
+    } catch (const errors::SystemError& error) {
+        LogMessage(error.what());
+    }
+    endProcess();
+}

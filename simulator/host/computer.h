@@ -1,0 +1,52 @@
+#pragma once
+// The computer as the simulated device sees it: settings, files, log, network and sound of the user who runs it.
+
+#include "platform/settings.h"
+#include "simulator/host.h"
+#include "simulator/host/beeper.h"
+#include "simulator/host/storage_folder.h"
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+
+class Computer : public DeviceHost {
+public:
+    Computer();
+    ~Computer();
+
+    settings::Key settings{"Kavor/KvOS Simulator/Settings"};
+    std::string logFile() const { return folder_.logFile(); }
+    void clearLog();
+
+    // Before the device is switched on; each throws a SystemError when it fails.
+    void openLog();
+    void prepareEeprom();
+    void prepareFlashDisk();
+    void prepareFlash();
+    void chooseTransport();
+
+    // A restart starts the next process at once; it waits until this one has ended, which `endProcess` brings about.
+    std::function<void()> endProcess;
+    // The device finds the chip erased after the restart. Its file goes when nobody writes it any more.
+    void resetBackingFile(std::string_view name);
+
+    size_t ReadBackingFile(std::string_view name, uint32_t offset, std::span<uint8_t> bytes) override;
+    size_t WriteBackingFile(std::string_view name, uint32_t offset, std::span<const uint8_t> bytes) override;
+    void LogMessage(std::string_view message) override;
+    Transport& transport() override { return *transport_; }
+    std::string serialNumber() override;
+    void sound(bool on) override;
+    void restart() override;
+
+private:
+    StorageFolder folder_;
+    std::mutex logMutex_;
+    std::unique_ptr<Transport> transport_;
+    std::mutex soundMutex_;
+    Beeper beeper_;
+    bool sounding_ = false;
+    std::atomic<bool> restarting_ = false;
+    std::vector<std::string> resetAtEnd_;
+};

@@ -1,0 +1,102 @@
+#include "simulator/host/raw_transport.h"
+
+#include <algorithm>
+#include <pcap/pcap.h>
+
+void RawTransport::Close::operator()(pcap* capture) const { pcap_close(capture); }
+
+std::vector<RawTransport::Adapter> RawTransport::adapters(std::string& error) {
+    char message[PCAP_ERRBUF_SIZE] = "";
+    pcap_if_t* list = nullptr;
+    if (pcap_findalldevs(&list, message)) error = message;
+    std::vector<Adapter> adapters;
+    for (pcap_if_t* entry = list; entry; entry = entry->next)
+        adapters.push_back({entry->name, entry->description ? entry->description : entry->name});
+    if (list) pcap_freealldevs(list);
+    return adapters;
+}
+
+// The same failure, tried again every half second, is logged once.
+bool RawTransport::fail(const std::string& message) {
+    if (lastFailure_ != message) log_.LogMessage(message);
+    lastFailure_ = message;
+    return false;
+}
+
+bool RawTransport::mayCapture() {
+    open();
+    return maySee_;
+}
+
+bool RawTransport::open() {
+    if (capture_) return true;
+    std::string error;
+    auto all = adapters(error);
+    if (!error.empty()) return fail(text::format("Failed to find a WinPcap device (%s)", error));
+    if (all.empty()) return fail("No WinPcap devices available");
+    auto wanted = std::ranges::find(all, adapter_, &Adapter::name);
+    return openAdapter(wanted == all.end() ? all.front() : *wanted);
+}
+
+bool RawTransport::openAdapter(const Adapter& adapter) {
+    constexpr int snapshotLength = 65536, readTimeout = 1;
+    char error[PCAP_ERRBUF_SIZE] = "";
+    capture_.reset(pcap_create(adapter.name.c_str(), error));
+    int result = PCAP_ERROR;
+    if (capture_) {
+        pcap_set_snaplen(capture_.get(), snapshotLength);
+        pcap_set_promisc(capture_.get(), 1);
+        pcap_set_timeout(capture_.get(), readTimeout);
+        pcap_set_immediate_mode(capture_.get(), 1);
+        result = pcap_activate(capture_.get());
+    }
+    if (result < 0) {
+        maySee_ = result != PCAP_ERROR_PERM_DENIED;
+        std::string reason = capture_ ? pcap_geterr(capture_.get()) : error;
+        capture_.reset();
+        if (reason.empty()) reason = pcap_statustostr(result);
+        return fail(text::format("Failed to open WinPcap device '%s' (%s)", adapter.description, reason));
+    }
+    pcap_setnonblock(capture_.get(), 1, error);
+    pcap_setdirection(capture_.get(), PCAP_D_IN);
+    adapter_ = adapter.name;
+    lastFailure_.clear();
+    log_.log("Using WinPcap device '%s'", adapter.description);
+    return true;
+}
+
+bool RawTransport::isUp() {
+    if (!capture_) return false;
+    auto all = network::adapters();
+    auto own = std::ranges::find(all, adapter_, &network::Adapter::name);
+    return own != all.end() && own->up;
+}
+
+network::MacAddress RawTransport::macAddress() {
+    auto all = network::adapters();
+    auto own = std::ranges::find(all, adapter_, &network::Adapter::name);
+    if (own != all.end()) return own->mac;
+    log_.LogMessage("Failed to get address from WinPcap device");
+    return {};
+}
+
+std::optional<size_t> RawTransport::receive(std::span<uint8_t> buffer, network::Address&) {
+    pcap_pkthdr* header = nullptr;
+    const u_char* frame = nullptr;
+    int result = capture_ ? pcap_next_ex(capture_.get(), &header, &frame) : 0;
+    if (result == PCAP_ERROR) capture_.reset(); // the adapter has gone
+    if (result != 1) return std::nullopt;
+    size_t size = std::min<size_t>(buffer.size(), header->caplen);
+    std::copy_n(frame, size, buffer.begin());
+    return size;
+}
+
+bool RawTransport::send(std::span<const uint8_t> frame, network::Address) {
+    if (capture_ && pcap_inject(capture_.get(), frame.data(), frame.size()) == int(frame.size())) return true;
+    log_.LogMessage("Failed to send WinPcap packet");
+    return false;
+}
+
+void RawTransport::wait(int milliseconds) {
+    wakeup_.wait(capture_ ? pcap_get_selectable_fd(capture_.get()) : -1, milliseconds);
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "simulator/host.h"
+#include "simulator/host/wakeup.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+struct pcap;
+
+// The device's own Ethernet frames on one of the computer's adapters: the application has a network of its own. Needs
+// the right to capture packets.
+class RawTransport : public Transport {
+public:
+    // Without an adapter of that name the first one is taken.
+    RawTransport(DeviceHost& log, std::string adapter) : log_(log), adapter_(std::move(adapter)) {}
+
+    struct Adapter {
+        std::string name, description;
+    };
+    static std::vector<Adapter> adapters(std::string& error);
+    bool mayCapture(); // opens the adapter when it may
+
+    bool open() override;
+    bool isUp() override;
+    bool isRaw() const override { return true; }
+    network::MacAddress macAddress() override;
+    std::optional<size_t> receive(std::span<uint8_t> buffer, network::Address& from) override;
+    bool send(std::span<const uint8_t> frame, network::Address to) override;
+    void wait(int milliseconds) override;
+    void wake() override { wakeup_.wake(); }
+
+private:
+    bool fail(const std::string& message);
+    bool openAdapter(const Adapter& adapter);
+
+    struct Close {
+        void operator()(pcap* capture) const;
+    };
+
+    DeviceHost& log_;
+    std::string adapter_;
+    std::unique_ptr<pcap, Close> capture_;
+    std::string lastFailure_;
+    bool maySee_ = true;
+    Wakeup wakeup_;
+};

@@ -1,0 +1,41 @@
+#include "simulator/host/udp_transport.h"
+
+#include "platform/errors.h"
+
+#include <algorithm>
+#include <cerrno>
+
+network::MacAddress firstAdapterAddress() {
+    auto adapters = network::adapters();
+    auto first = std::ranges::find_if(
+        adapters, [](auto& adapter) { return !adapter.loopback && adapter.mac != network::MacAddress{}; });
+    return first == adapters.end() ? network::MacAddress{} : first->mac;
+}
+
+bool UdpTransport::open() {
+    if (socket_) return true;
+    try {
+        socket_.emplace(network::Address{network::anyAddress, port_});
+    } catch (const errors::SystemError& error) {
+        if (!failureLogged_) log_.log("Failed to bind UDP socket (error=%d)", error.code());
+        failureLogged_ = true;
+        return false;
+    }
+    failureLogged_ = false;
+    return true;
+}
+
+network::MacAddress UdpTransport::macAddress() { return firstAdapterAddress(); }
+
+std::optional<size_t> UdpTransport::receive(std::span<uint8_t> buffer, network::Address& from) {
+    auto size = socket_->receive(buffer, from);
+    if (!size && errno != EAGAIN && errno != EWOULDBLOCK)
+        log_.log("Failed to receive UDP packet (error=%d)", errors::last());
+    return size;
+}
+
+bool UdpTransport::send(std::span<const uint8_t> packet, network::Address to) {
+    if (socket_->send(packet, to)) return true;
+    log_.log("Failed to send UDP packet (ip=%s, port=%d, error=%d)", network::ipText(to.ip), to.port, errors::last());
+    return false;
+}

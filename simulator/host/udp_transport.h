@@ -1,0 +1,33 @@
+#pragma once
+
+#include "simulator/host.h"
+#include "simulator/host/wakeup.h"
+
+#include <optional>
+
+// Commands for the device come to the computer's own UDP port 65535. Good for uploads and debugging; the application
+// gets no network of its own.
+class UdpTransport : public Transport {
+public:
+    explicit UdpTransport(DeviceHost& log, uint16_t port = 65535) : log_(log), port_(port) {}
+    uint16_t port() const { return socket_->local().port; }
+
+    bool open() override;
+    bool isUp() override { return socket_.has_value(); }
+    bool isRaw() const override { return false; }
+    network::MacAddress macAddress() override;
+    std::optional<size_t> receive(std::span<uint8_t> buffer, network::Address& from) override;
+    bool send(std::span<const uint8_t> packet, network::Address to) override;
+    void wait(int milliseconds) override { wakeup_.wait(socket_ ? socket_->descriptor() : -1, milliseconds); }
+    void wake() override { wakeup_.wake(); }
+
+private:
+    DeviceHost& log_;
+    uint16_t port_;
+    std::optional<network::UdpSocket> socket_;
+    bool failureLogged_ = false;
+    Wakeup wakeup_;
+};
+
+// Of the first adapter that is a real one; zeros without any.
+network::MacAddress firstAdapterAddress();

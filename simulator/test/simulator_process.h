@@ -1,0 +1,78 @@
+#pragma once
+// The whole simulator as a process of its own, without a screen and in a home folder of its own.
+
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/network.h"
+#include "platform/process.h"
+
+#include <chrono>
+#include <filesystem>
+#include <memory>
+#include <poll.h>
+#include <string>
+#include <string_view>
+
+class SimulatorProcess {
+public:
+    SimulatorProcess() {
+        std::filesystem::remove_all(home);
+        std::filesystem::create_directories(home);
+        start();
+    }
+    ~SimulatorProcess() {
+        kill();
+        std::filesystem::remove_all(home);
+    }
+
+    const std::string home =
+        files::knownFolder(files::KnownFolder::temporary) + "simulator-home-" + std::to_string(getpid()) + "/";
+    std::string storage(const std::string& name) const { return home + "Documents/KvOS Simulator/kvos/" + name; }
+    std::string address; // "_[2.66.172.17.0.2]", to begin commands with
+
+    // Returns when the device answers.
+    void start() {
+        process_ = std::make_unique<process::Child>(
+            std::vector<std::string>{"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "HOME=" + home,
+                                     "QT_QPA_PLATFORM=offscreen", KAVOR_BIN "/simulator"});
+        waitForDevice();
+    }
+    void waitForDevice() {
+        std::string found;
+        for (int attempt = 0; attempt < 100 && found.empty(); ++attempt)
+            found = ask("_?", 200);
+        address = found.empty() ? "" : "_" + found.substr(0, found.find(']') + 1);
+    }
+    void kill() { // with the successor of a restart
+        process_->stop();
+        process_->wait();
+    }
+
+    // The next datagram from the device; "" after the time.
+    std::string receive(int milliseconds = 5000) {
+        pollfd waiting{socket_.descriptor(), POLLIN, 0};
+        if (poll(&waiting, 1, milliseconds) <= 0) return {};
+        std::array<uint8_t, 1024> buffer;
+        network::Address from;
+        auto size = socket_.receive(buffer, from);
+        return size ? std::string(textOf(std::span(buffer).first(*size))) : "";
+    }
+    std::string ask(std::string_view datagram, int milliseconds = 5000) {
+        socket_.send(bytesOf(datagram), {network::loopbackAddress, 65535});
+        return receive(milliseconds);
+    }
+    // A command to this device; the reply without its address.
+    std::string command(std::string_view text) {
+        std::string reply = ask(address + std::string(text));
+        return reply.substr(std::min(reply.size(), reply.find(']') + 1));
+    }
+
+private:
+    // All simulators of this computer use the same port, so one test at a time.
+    struct Turn {
+        Turn() { lock.acquire(); }
+        process::NamedLock lock{files::knownFolder(files::KnownFolder::temporary) + "simulator-port.lock"};
+    } turn_;
+    std::unique_ptr<process::Child> process_;
+    network::UdpSocket socket_{{network::loopbackAddress, 0}};
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "simulator/device.h"
+#include "simulator/host/computer.h"
+#include "simulator/window/face.h"
+#include "simulator/window/log_window.h"
+
+#include <QMainWindow>
+#include <QTimer>
+
+class MainWindow : public QMainWindow {
+public:
+    MainWindow(Device& device, Computer& computer);
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void addMenus();
+    void restorePositions();
+    void savePositions();
+    void setAlwaysOnTop(bool on);
+    void showLog();
+
+    Device& device_;
+    Computer& computer_;
+    Face* face_;
+    LogWindow* log_;
+    QTimer refresh_;
+};
