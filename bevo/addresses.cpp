@@ -29,9 +29,8 @@ static std::string hexadecimal(uint32_t value) {
     return digits;
 }
 
-std::string tagText(const ADDRESS& address) {
+void appendTag(const ADDRESS& address, std::string& text) {
     const AddressTag& tag = address.tag;
-    std::string text;
     const auto add = [&](auto... parts) { (text.append(parts), ...); };
     switch (tag.kind) {
     case AddressTag::none: break;
@@ -46,11 +45,10 @@ std::string tagText(const ADDRESS& address) {
     case AddressTag::local: add("?V:", tag.name, ":local(", tag.procedure, ":", std::to_string(tag.number), ")"); break;
     case AddressTag::temporary: add("!V:", tag.name, std::to_string(tag.number)); break;
     case AddressTag::element:
-        text = tagText(*static_cast<const DATA_ADDRESS&>(address).base);
+        appendTag(*static_cast<const DATA_ADDRESS&>(address).base, text);
         if (!text.empty()) add("+", hexadecimal(address.value));
         break;
     }
-    return text;
 }
 
 void StorageArea::add(DATA_ADDRESS& address, uint32_t size, bool isTemporary) {

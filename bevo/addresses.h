@@ -72,7 +72,7 @@ struct DATA_ADDRESS : ADDRESS {
     DATA_ADDRESS* nextInArea = nullptr;
 };
 
-std::string tagText(const ADDRESS& address);
+void appendTag(const ADDRESS& address, std::string& text);
 
 // Memory for the globals, or for the variables of the procedure that is being compiled. A new variable lies behind the
 // last one that is still alive.

@@ -3,12 +3,12 @@
 // read-only data. Nothing here knows BASIC.
 
 #include "bevo/addresses.h"
+#include "bevo/pool.h"
 #include "bevo/read_only_data.h"
 #include "common/pcode/instructions.h"
 #include "interfaces/mofa.h"
 
 #include <array>
-#include <deque>
 #include <string_view>
 #include <vector>
 
@@ -63,9 +63,9 @@ private:
     int suppressed_ = 0;
     MOFA_SECTIONS section_ = MOFA_SECTION_CODE;
     std::array<std::vector<uint8_t>, MOFA_SECTION_FILE_DATA + 1> sections_;
-    std::deque<Reference> references_;
-    std::deque<ADDRESS> codeAddresses_;
-    std::deque<DATA_ADDRESS> dataAddresses_;
+    Pool<Reference> references_;
+    Pool<ADDRESS> codeAddresses_;
+    Pool<DATA_ADDRESS> dataAddresses_;
     ADDRESS* firstAddress_ = nullptr;
     ADDRESS* lastAddress_ = nullptr;
 

@@ -47,9 +47,11 @@ void ObjectTables::numberAddresses() {
 void ObjectTables::writeAddresses() {
     for (const ADDRESS* address = emitter_.firstAddress(); address; address = address->next) {
         if (address->index < 0) continue;
+        name_.clear();
+        appendTag(*address, name_);
         const DATA_ADDRESS* base = address->isCode() ? nullptr : static_cast<const DATA_ADDRESS*>(address)->base;
         add(MOFA_ADDRESS_ENTRY{.m_Flags = address->flags,
-                               .m_dwTag = symbol(tagText(*address)),
+                               .m_dwTag = symbol(name_),
                                .m_dwAddress = address->value,
                                .m_dwBaseAddress = base ? DWORD(base->index) : MOFA_NONE,
                                .m_nRefCount = address->references.count()});
@@ -122,14 +124,13 @@ void ObjectTables::writeScopes() {
 
 // Elements at fixed places belong to a whole variable and have no entry of their own.
 void ObjectTables::writeVariables() {
-    std::string name;
     for (const Variable& variable : program_.variables) {
         const DATA_ADDRESS& address = *variable.address;
         if (address.index < 0 || !address.isDefined() || address.base) continue;
-        name = variable.name;
-        if (variable.number) name += std::to_string(variable.number);
+        name_ = variable.name;
+        if (variable.number) name_ += std::to_string(variable.number);
         add(MOFA_VARIABLE_ENTRY{.m_Flags = variable.flags,
-                                .m_dwName = symbol(name),
+                                .m_dwName = symbol(name_),
                                 .m_dwAddress = DWORD(address.index),
                                 .m_dwOwnerScope = DWORD(variable.owner->index),
                                 .m_DataType = encode(variable.type)});
@@ -175,16 +176,17 @@ void ObjectTables::writeReadOnlyData() {
     finish(MOFA_SECTION_RDATA_DIR);
 }
 
-// The file keeps one entry for each text; asking it once for each is what this table is for.
+// The file keeps one entry for each text. Most are asked for again soon, which saves a call.
 DWORD ObjectTables::symbol(std::string_view text) {
     if (text.empty()) return MOFA_NONE;
-    const auto [known, isNew] = symbols_.try_emplace(std::string(text), MOFA_NONE);
-    if (isNew) {
+    KnownSymbol& known = symbols_[std::hash<std::string_view>()(text) % symbols_.size()];
+    if (known.text != text) {
         LONG id = -1;
         com::check(file_.AddSymbol(Bstr(text), &id));
-        known->second = DWORD(id);
+        known.text = text;
+        known.id = DWORD(id);
     }
-    return known->second;
+    return known.id;
 }
 
 MOFA_DATA_TYPE ObjectTables::encode(const DATA_TYPE* type) const {

@@ -4,8 +4,9 @@
 #include "bevo/emission.h"
 #include "bevo/program.h"
 
+#include <array>
+#include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 class ObjectTables {
@@ -44,5 +45,11 @@ private:
     Program& program_;
     Emitter& emitter_;
     std::vector<uint8_t> table_;
-    std::unordered_map<std::string, DWORD> symbols_;
+    std::string name_; // that is being put together
+
+    struct KnownSymbol {
+        std::string text;
+        DWORD id = MOFA_NONE;
+    };
+    std::array<KnownSymbol, 1024> symbols_;
 };

@@ -4,6 +4,7 @@
 
 #include "bevo/lines.h"
 #include "bevo/names.h"
+#include "bevo/pool.h"
 #include "bevo/symbols.h"
 #include "platform/text.h"
 
@@ -33,8 +34,8 @@ public:
 
     TypeTable types;
     StorageArea globals{false}, locals{true};
-    std::deque<Variable> variables;
-    std::deque<Scope> scopes;
+    Pool<Variable> variables;
+    Pool<Scope> scopes;
     std::vector<Scope*> openScopes; // the innermost last
     std::vector<std::unique_ptr<NORMAL_FUNCTION>> functions;
     std::deque<SYSCALL> syscalls;
@@ -48,5 +49,5 @@ public:
     uint32_t platformAllocSize = 0; // of the largest argument area of a system call
 
 private:
-    std::deque<Symbol> symbols_;
+    Pool<Symbol> symbols_;
 };

@@ -153,7 +153,7 @@ MOFA_HEADER File::makeHeader(Kind kind) {
 void File::clear() {
     for (Section& section : sections)
         section.bytes.clear();
-    symbolOffsets_.clear();
+    symbolIndex_.clear();
     allocation = {};
     projectName = buildId = firmwareVersion = std::nullopt;
 }
@@ -161,12 +161,12 @@ void File::clear() {
 DWORD File::addSymbol(std::string_view text) {
     text = text.substr(0, text.find('\0'));
     if (text.empty()) return MOFA_NONE;
-    if (auto known = symbolOffsets_.find(text); known != symbolOffsets_.end()) return known->second;
     std::vector<uint8_t>& symbols = bytes(MOFA_SECTION_SYMBOLS);
+    if (DWORD known = symbolIndex_.find(text, symbols); known != MOFA_NONE) return known;
     auto offset = DWORD(symbols.size());
     symbols.insert(symbols.end(), text.begin(), text.end());
     symbols.push_back(0);
-    symbolOffsets_.emplace(text, offset);
+    symbolIndex_.insert(text, offset, symbols);
     return offset;
 }
 
@@ -179,7 +179,7 @@ std::optional<std::string_view> File::symbol(DWORD offset) const {
 
 void File::clearSymbols() {
     bytes(MOFA_SECTION_SYMBOLS).clear();
-    symbolOffsets_.clear();
+    symbolIndex_.clear();
 }
 
 std::optional<std::string> File::name(DWORD offset) const {
@@ -190,7 +190,7 @@ std::optional<std::string> File::name(DWORD offset) const {
 void File::indexSymbols() {
     DWORD offset = 0;
     while (auto text = symbol(offset)) {
-        symbolOffsets_.insert_or_assign(std::string(*text), offset);
+        symbolIndex_.insert(*text, offset, bytes(MOFA_SECTION_SYMBOLS));
         offset += DWORD(text->size()) + 1;
     }
 }

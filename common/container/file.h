@@ -5,15 +5,14 @@
 // their own. An image has 9 sections instead of 20, leaves out INIT, and is padded to a multiple of 128 bytes with a
 // MOFA_BIN_TERMINATOR at its end.
 
+#include "common/container/symbol_index.h"
 #include "interfaces/mofa.h"
 
 #include <array>
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 namespace container {
@@ -70,14 +69,11 @@ public:
     std::array<Section, MOFA_SECTION_COUNT_OBJ> sections;
 
 private:
-    struct TextHash : std::hash<std::string_view> {
-        using is_transparent = void;
-    };
     std::optional<std::string> name(DWORD offset) const;
     void indexSymbols();
     MOFA_HEADER makeHeader(Kind kind);
 
-    std::unordered_map<std::string, DWORD, TextHash, std::equal_to<>> symbolOffsets_;
+    SymbolIndex symbolIndex_;
 };
 
 }

@@ -1,0 +1,34 @@
+#pragma once
+// Finds names in SYMBOLS. The table holds offsets only; the texts stay in the section, each ended by a zero byte.
+
+#include "interfaces/mofa.h"
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+namespace container {
+
+class SymbolIndex {
+public:
+    // MOFA_NONE when the text has no entry.
+    DWORD find(std::string_view text, std::span<const uint8_t> symbols) const {
+        return slots_[slotOf(text, symbols)].offset;
+    }
+    // A text that is there already gets the new offset.
+    void insert(std::string_view text, DWORD offset, std::span<const uint8_t> symbols);
+    void clear() { *this = {}; }
+
+private:
+    struct Slot {
+        uint32_t hash = 0;
+        DWORD offset = MOFA_NONE; // of a free slot
+    };
+    size_t slotOf(std::string_view text, std::span<const uint8_t> symbols) const;
+    void grow();
+
+    std::vector<Slot> slots_ = std::vector<Slot>(64); // a power of two
+    size_t count_ = 0;
+};
+
+}
