@@ -84,13 +84,24 @@ std::vector<pid_t> childrenOf(pid_t parent) {
             // 4711 (name (any)) S 4710 ...
             const std::string status = files::readText("/proc/" + name + "stat");
             const size_t nameEnd = status.rfind(')');
-            if (nameEnd != status.npos && nameEnd + 4 < status.size() &&
+            if (nameEnd != status.npos && nameEnd + 4 < status.size() && status[nameEnd + 2] != 'Z' &&
                 text::leadingNumber(std::string_view(status).substr(nameEnd + 4)) == parent)
                 children.push_back(process);
         } catch (const errors::SystemError&) { // it has just ended
         }
     }
     return children;
+}
+
+// With all that the members have started, whatever group it is in. Stopped processes can't start others meanwhile.
+void endFamily(std::vector<pid_t> family) {
+    for (size_t member = 0; member < family.size(); ++member) {
+        kill(family[member], SIGSTOP);
+        const std::vector<pid_t> children = childrenOf(family[member]);
+        family.insert(family.end(), children.begin(), children.end());
+    }
+    for (const pid_t member : family)
+        kill(member, SIGKILL);
 }
 
 }
@@ -141,16 +152,13 @@ int Child::wait() {
 }
 
 void Child::stop() {
-    // Its children may have groups of their own. Stopped processes can't start others while the family is gathered.
-    std::vector<pid_t> family{process_};
-    for (size_t member = 0; member < family.size(); ++member) {
-        kill(family[member], SIGSTOP);
-        const std::vector<pid_t> children = childrenOf(family[member]);
-        family.insert(family.end(), children.begin(), children.end());
-    }
-    for (const pid_t member : family)
-        kill(member, SIGKILL);
+    endFamily({process_});
     kill(-process_, SIGKILL);
+}
+
+void stopChildren() {
+    for (std::vector<pid_t> children; !(children = childrenOf(getpid())).empty(); std::this_thread::yield())
+        endFamily(children);
 }
 
 Result run(const std::vector<std::string>& arguments, std::string_view folder) {

@@ -33,6 +33,9 @@ private:
     int pipe_ = -1;
 };
 
+// Ends everything that this process has started.
+void stopChildren();
+
 struct Result {
     int exitCode;
     std::string output;
