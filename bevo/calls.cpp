@@ -4,8 +4,9 @@
 
 FUNCTION& CodeGenerator::FindSyscall(std::string_view name) {
     const Symbol* symbol = Program::FindSymbol(names.find(name));
-    if (!symbol || symbol->kind != Symbol::procedure) RaiseError(1022, "platform does not export '%s' syscall", name);
-    return *symbol->namedProcedure;
+    if (!symbol || symbol->kind != Symbol::namesProcedure)
+        RaiseError(1022, "platform does not export '%s' syscall", name);
+    return *symbol->procedure;
 }
 
 OperandRef CodeGenerator::NewCall(FUNCTION& procedure, OperandList arguments) {
@@ -33,10 +34,10 @@ void CodeGenerator::CallIntrinsic(std::string_view name, std::initializer_list<O
 void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
     FUNCTION& procedure = *call.procedure;
     OperandList& arguments = call.items;
-    if (arguments.size() != procedure.arguments.size())
+    if (arguments.size() != procedure.parameters.size())
         RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
     for (size_t i = 0; i < arguments.size(); ++i)
-        arguments[i] = MatchArgument(procedure, *procedure.arguments[i], arguments[i], call.isStrict);
+        arguments[i] = MatchArgument(procedure, *procedure.parameters[i], arguments[i], call.isStrict);
 
     OperandRef received; // the result, when the target can't take it itself
     const bool needsMemory =
@@ -55,9 +56,9 @@ void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
 static bool isOwnTemporary(const Operand& operand) { return operand.isVariable() && operand.variable->isTemporary(); }
 
 // What can be stored, or whose address can be passed, without disturbing other arguments.
-OperandRef CodeGenerator::MatchArgument(const FUNCTION& procedure, const Operand& parameter, const OperandRef& argument,
-                                        bool isStrict) {
-    const bool isByRef = parameter.variable->isByRef();
+OperandRef CodeGenerator::MatchArgument(const FUNCTION& procedure, const Variable& parameter,
+                                        const OperandRef& argument, bool isStrict) {
+    const bool isByRef = parameter.isByRef();
     if (!isByRef && (argument->isVariable() || (argument->isConstant() && isRegisterType(*argument->type))))
         return argument;
     if (isByRef && (argument->isVariable() || argument->is(OperandKind::element))) {
@@ -79,25 +80,25 @@ OperandRef CodeGenerator::MatchArgument(const FUNCTION& procedure, const Operand
 void CodeGenerator::passArguments(const FUNCTION& procedure, OperandList& arguments) {
     if (procedure.kind == FUNCTION::syscall) return passSystemArguments(procedure, arguments);
     for (size_t i = 0; i < arguments.size(); ++i)
-        passArgument(procedure.arguments[i], arguments[i]);
+        passArgument(*procedure.parameters[i], arguments[i]);
 }
 
 // All system calls share one place for their arguments, so whatever needs another system call comes first: conversions,
 // then copies, the last one first because each may write over what lies before it.
 void CodeGenerator::passSystemArguments(const FUNCTION& procedure, OperandList& arguments) {
-    const auto isByRef = [&](size_t i) { return procedure.arguments[i]->variable->isByRef(); };
-    const auto isSimple = [&](size_t i) { return isByRef(i) || isRegisterType(*procedure.arguments[i]->type); };
+    const auto isByRef = [&](size_t i) { return procedure.parameters[i]->isByRef(); };
+    const auto isSimple = [&](size_t i) { return isByRef(i) || isRegisterType(*procedure.parameters[i]->type); };
     for (size_t i = 0; i < arguments.size(); ++i) {
-        DATA_TYPE* type = procedure.arguments[i]->type;
+        DATA_TYPE* type = procedure.parameters[i]->type;
         if (isByRef(i) || isPlainCopy(*type, *arguments[i]->type)) continue;
         const OperandRef converted = NewTemporary(type);
         Assign(converted, arguments[i]);
         arguments[i] = converted;
     }
     for (size_t i = arguments.size(); i-- > 0;)
-        if (!isSimple(i)) passArgument(procedure.arguments[i], arguments[i]);
+        if (!isSimple(i)) passArgument(*procedure.parameters[i], arguments[i]);
     for (size_t i = 0; i < arguments.size(); ++i)
-        if (isSimple(i)) passArgument(procedure.arguments[i], arguments[i]);
+        if (isSimple(i)) passArgument(*procedure.parameters[i], arguments[i]);
 }
 
 // No system call is needed but the one that copies values of this very kind.
@@ -108,13 +109,14 @@ bool CodeGenerator::isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) cons
     return to.code == from.code;
 }
 
-void CodeGenerator::passArgument(const OperandRef& parameter, const OperandRef& argument) {
-    if (parameter->variable->isByRef()) return PassReference(*parameter, argument);
-    InitVariable(parameter);
-    Assign(parameter, argument);
+void CodeGenerator::passArgument(Variable& parameter, const OperandRef& argument) {
+    if (parameter.isByRef()) return PassReference(parameter, argument);
+    const OperandRef target = makeOperand(parameter);
+    InitVariable(target);
+    Assign(target, argument);
 }
 
-void CodeGenerator::PassReference(const Operand& pointer, const OperandRef& value) {
+void CodeGenerator::PassReference(const Variable& pointer, const OperandRef& value) {
     if (value->is(OperandKind::element)) {
         ResolveReference(pointer, *value);
         return;
@@ -126,19 +128,19 @@ void CodeGenerator::PassReference(const Operand& pointer, const OperandRef& valu
     storeAddress(pointer);
 }
 
-void CodeGenerator::storeAddress(const Operand& pointer) {
-    emitter.Emit(hasWideData ? pcode::STO32 : pcode::STO16, *pointer.variable->address);
+void CodeGenerator::storeAddress(const Variable& pointer) {
+    emitter.Emit(hasWideData ? pcode::STO32 : pcode::STO16, *pointer.address);
 }
 
 // Calls an intrinsic that takes a variable and the place of a read-only item, which the linker fills in.
 void CodeGenerator::CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace) {
     FUNCTION& procedure = FindSyscall(name);
-    if (procedure.arguments.size() != 2) RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
-    PassReference(*procedure.arguments[0], target);
+    if (procedure.parameters.size() != 2) RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
+    PassReference(*procedure.parameters[0], target);
     emitter.EmitByte(pcode::Immediate | (hasWideData ? pcode::LOA32 : pcode::LOA16));
     emitter.AddReference(readOnlyPlace);
     emitter.Emit(0, emitter.widths.data);
-    storeAddress(*procedure.arguments[1]);
+    storeAddress(*procedure.parameters[1]);
     EmitCallInstruction(procedure);
 }
 

@@ -17,7 +17,7 @@ public:
           hasWideData(emitter.widths.data == 4) {}
 
     // variables.cpp
-    OperandRef NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag);
+    Variable& NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag);
     void AllocateVariable(Operand& variable, bool isPublic);
     void InitVariable(const OperandRef& variable); // sets up headers of strings, arrays and structures
     OperandRef NewTemporary(DATA_TYPE* type);
@@ -59,7 +59,7 @@ public:
     void EmitCall(const OperandRef& target, Operand& call);         // without a target the result is dropped
     void CallIntrinsic(std::string_view name, std::initializer_list<OperandRef> arguments);
     // Stores the address of what the operand stands for in a by-reference variable.
-    void PassReference(const Operand& pointer, const OperandRef& value);
+    void PassReference(const Variable& pointer, const OperandRef& value);
 
     // elements.cpp
     OperandRef Index(const OperandRef& base, const OperandRef& index);
@@ -80,7 +80,6 @@ private:
     OperandRef foldBinary(int operation, const Operand& left, const Operand& right);
 
     // variables.cpp
-    Variable& newVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag);
     OperandRef newTemporary(uint8_t flags, DATA_TYPE* type);
 
     // registers.cpp
@@ -110,20 +109,20 @@ private:
 
     // calls.cpp
     OperandRef makeCall(FUNCTION& procedure, OperandList arguments);
-    OperandRef MatchArgument(const FUNCTION& procedure, const Operand& parameter, const OperandRef& argument,
+    OperandRef MatchArgument(const FUNCTION& procedure, const Variable& parameter, const OperandRef& argument,
                              bool isStrict);
     void passArguments(const FUNCTION& procedure, OperandList& arguments);
     void passSystemArguments(const FUNCTION& procedure, OperandList& arguments);
-    void passArgument(const OperandRef& parameter, const OperandRef& argument);
+    void passArgument(Variable& parameter, const OperandRef& argument);
     bool isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) const;
-    void storeAddress(const Operand& pointer);
+    void storeAddress(const Variable& pointer);
     void CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace);
     void EmitCallInstruction(FUNCTION& procedure);
 
     // elements.cpp
     OperandRef fixedElement(const OperandRef& base, DATA_TYPE* type, uint32_t offset);
     OperandRef DerefToTemp(const OperandRef& element);
-    OperandRef ResolveReference(const Operand& pointer, const Operand& element);
+    OperandRef ResolveReference(const Variable& pointer, const Operand& element);
 
     Program& program;
     TypeTable& types;

@@ -49,7 +49,7 @@ private:
     uint32_t CodeSize() const { return emitter.size(MOFA_SECTION_CODE); }
 
     // tokens.cpp: the parser's view of the token stream
-    Token PeekToken(size_t ahead = 0) { return preprocessor.PeekToken(ahead); }
+    const Token& PeekToken(size_t ahead = 0) { return preprocessor.PeekToken(ahead); }
     Token NextToken();           // consumes it
     Token ExpectToken(int kind); // error 1006 "'%s' expected"
     Token ExpectName();          // error 1006 "identifier expected"
@@ -84,10 +84,10 @@ private:
     void ParseArgument(FUNCTION& procedure, size_t place, bool isRedeclaration, bool isByRef);
     bool ParsePassing(bool& isByRef); // ByRef, ByVal, ByPtr; false when there is none
     void ParseResult(FUNCTION& procedure, int keyword, bool isRedeclaration);
-    OperandRef NewArgument(const FUNCTION& procedure, std::string_view name, DATA_TYPE* type, bool isByRef,
+    Variable* NewParameter(const FUNCTION& procedure, std::string_view name, DATA_TYPE* type, bool isByRef,
                            size_t place);
     void ParseDefinition(bool isPublic);
-    void declareArgument(const Operand& argument, bool isPublic);
+    void declareParameter(Variable& parameter, bool isPublic);
     void ParseSyscall();
     uint32_t ParseSyscallNumber(std::string_view& library);
     uint32_t ParseNumber();

@@ -41,9 +41,9 @@ OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, b
                                            bool isPublic) {
     OperandRef variable;
     if (const Symbol* known = program.findInScope(*name.name)) {
-        if (known->kind != Symbol::value || !known->namedValue->isVariable())
+        if (known->kind != Symbol::namesValue || !known->value->isVariable())
             RaiseError(1010, "'%s' is already defined (not variable)", name.text);
-        variable = OperandRef(known->namedValue);
+        variable = known->value;
         if (isDefinition && variable->variable->address->isDefined())
             RaiseError(1010, "'%s' is already defined", name.text);
         if (variable->variable->isByRef() != isByRef || variable->type != type)
@@ -55,7 +55,7 @@ OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, b
             tag.number = nextLocal++;
             tag.procedure = program.current->name;
         }
-        variable = code.NewVariable(isByRef ? MOFA_VAR_BYREF : 0, name.text, type, tag);
+        variable = makeOperand(code.NewVariable(isByRef ? MOFA_VAR_BYREF : 0, name.text, type, tag));
         program.declareValue(*name.name, variable);
     }
     if (isDefinition) {
@@ -75,7 +75,7 @@ void CBasicCompiler::initialize(const OperandRef& variable) {
 void CBasicCompiler::bindReference(const OperandRef& variable) {
     if (!variable->isVariable() || !variable->variable->isByRef())
         RaiseError(1035, "on the left of '= ref' there must be a reference to variable");
-    code.PassReference(*variable, ParseExpression());
+    code.PassReference(*variable->variable, ParseExpression());
 }
 
 // {1, 2, {3, 4}}; an element that is left out keeps its value.
@@ -115,7 +115,7 @@ void CBasicCompiler::ParseEnum() {
     const Token name = ExpectName();
     if (program.findInScope(*name.name)) RaiseError(1010, "'%s' is already defined", name.text);
     ENUM_TYPE& type = *program.types.createEnumeration(std::string(name.text));
-    program.declare(*name.name, Symbol::type).namedType = &type;
+    program.declare(*name.name, Symbol::namesType).type = &type;
 
     int64_t next = 0, minimum = 0, maximum = 0;
     while (!AcceptToken(keywordEnd)) {
@@ -151,16 +151,16 @@ void CBasicCompiler::ParseStruct() {
             RaiseError(1007, "integer constant is too big");
     }
     ExpectToken(keywordType);
-    program.declare(*name.name, Symbol::type).namedType = &type;
+    program.declare(*name.name, Symbol::namesType).type = &type;
 }
 
 PlatformObject& CBasicCompiler::FindOrCreateObject(const Token& name) {
     if (const Symbol* symbol = Program::FindSymbol(*name.name)) {
-        if (symbol->kind != Symbol::object) RaiseError(1010, "'%s' is already defined (not object)", name.text);
-        return *symbol->namedObject;
+        if (symbol->kind != Symbol::namesObject) RaiseError(1010, "'%s' is already defined (not object)", name.text);
+        return *symbol->object;
     }
     PlatformObject& object = program.objects.emplace_back();
     object.name = name.text;
-    program.declare(*name.name, Symbol::object).namedObject = &object;
+    program.declare(*name.name, Symbol::namesObject).object = &object;
     return object;
 }

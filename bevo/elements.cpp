@@ -58,13 +58,13 @@ OperandRef CodeGenerator::Member(const OperandRef& base, const Name& name, std::
 // A by-reference variable that points to the element.
 OperandRef CodeGenerator::DerefToTemp(const OperandRef& element) {
     OperandRef pointer = newTemporary(MOFA_VAR_BYREF, element->type);
-    pointer->base = ResolveReference(*pointer, *element);
+    pointer->base = ResolveReference(*pointer->variable, *element);
     return pointer;
 }
 
 // Has the system store an element's address in a by-reference variable. What the result holds must live as long as the
 // address is used.
-OperandRef CodeGenerator::ResolveReference(const Operand& pointer, const Operand& element) {
+OperandRef CodeGenerator::ResolveReference(const Variable& pointer, const Operand& element) {
     FUNCTION& procedure = FindSyscall("!gotoidx");
     // The indices are looked at again when the element is used again, as in For a(i + 1) = 1 To 3.
     if (std::any_of(element.items.begin(), element.items.end(),
@@ -72,14 +72,14 @@ OperandRef CodeGenerator::ResolveReference(const Operand& pointer, const Operand
         SpillRegister();
     OperandList arguments{element.base, IntegerConstant(int64_t(element.items.size()))};
     arguments.insert(arguments.end(), element.items.begin(), element.items.end());
-    if (arguments.size() > procedure.arguments.size())
-        RaiseError(1030, "too many indices (!gotoidx accepts %d indices)", procedure.arguments.size());
+    if (arguments.size() > procedure.parameters.size())
+        RaiseError(1030, "too many indices (!gotoidx accepts %d indices)", procedure.parameters.size());
     if (!procedure.result) RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
 
     for (size_t i = 0; i < arguments.size(); ++i)
-        arguments[i] = MatchArgument(procedure, *procedure.arguments[i], arguments[i], false);
+        arguments[i] = MatchArgument(procedure, *procedure.parameters[i], arguments[i], false);
     passArguments(procedure, arguments);
-    emitter.Emit(LEA, *pointer.variable->address);
+    emitter.Emit(LEA, *pointer.address);
     storeAddress(*procedure.result);
     EmitCallInstruction(procedure);
     return arguments[0];

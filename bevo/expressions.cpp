@@ -112,8 +112,8 @@ OperandRef CBasicCompiler::ParseName() {
     const Token name = NextToken();
     const Symbol* symbol = Program::FindSymbol(*name.name);
     if (!symbol) RaiseError(1013, "undeclared identifier '%s'", name.text);
-    if (symbol->kind == Symbol::object) {
-        const PlatformObject& object = *symbol->namedObject;
+    if (symbol->kind == Symbol::namesObject) {
+        const PlatformObject& object = *symbol->object;
         ExpectToken('.');
         const Token member = ExpectName();
         const auto found = object.members.find(member.name);
@@ -121,31 +121,31 @@ OperandRef CBasicCompiler::ParseName() {
             RaiseError(1013, "'%s' is not member of '%s' object", member.text, object.name);
         symbol = &found->second;
     }
-    if (symbol->kind == Symbol::value) return OperandRef(symbol->namedValue);
-    if (symbol->kind != Symbol::procedure)
+    if (symbol->kind == Symbol::namesValue) return symbol->value;
+    if (symbol->kind != Symbol::namesProcedure)
         RaiseError(1014, "identifier '%s' is not constant, variable, property or function", name.text);
 
-    FUNCTION& procedure = *symbol->namedProcedure;
+    FUNCTION& procedure = *symbol->procedure;
     if (&procedure != program.current) return ParseCall(procedure);
     if (!procedure.result) RaiseError(1038, "recursive calls are not supported");
-    return procedure.result;
+    return makeOperand(*procedure.result);
 }
 
 // area(2, 3); without arguments, or where the platform allows it, parentheses may be left out.
 OperandRef CBasicCompiler::ParseCall(FUNCTION& procedure) {
     if (procedure.kind == FUNCTION::eventHandler) RaiseError(1033, "event handlers cannot be called");
-    const bool isOptional = procedure.arguments.empty() || preprocessor.IsDefined("__optparenthes");
+    const bool isOptional = procedure.parameters.empty() || preprocessor.IsDefined("__optparenthes");
     const bool hasParentheses = isOptional ? AcceptToken('(') : ExpectToken('(').kind == '(';
     OperandList arguments;
-    const bool isEmpty = hasParentheses ? PeekToken().kind == ')' : procedure.arguments.empty();
+    const bool isEmpty = hasParentheses ? PeekToken().kind == ')' : procedure.parameters.empty();
     if (!isEmpty) {
         do
             arguments.push_back(ParseExpression());
         while (AcceptToken(','));
     }
     if (hasParentheses) ExpectToken(')');
-    if (arguments.size() != procedure.arguments.size())
-        RaiseError(1030, "Function '%s' expects %d arguments (%d passed)", procedure.name, procedure.arguments.size(),
+    if (arguments.size() != procedure.parameters.size())
+        RaiseError(1030, "Function '%s' expects %d arguments (%d passed)", procedure.name, procedure.parameters.size(),
                    arguments.size());
 
     OperandRef call = code.NewCall(procedure, std::move(arguments));

@@ -111,6 +111,9 @@ inline OperandRef::OperandRef(Operand* operand) : operand_(operand) {
 inline OperandRef::~OperandRef() {
     if (operand_ && !--operand_->references_) delete operand_;
 }
-template <class... Arguments> OperandRef makeOperand(Arguments&&... arguments) {
-    return OperandRef(new Operand(std::forward<Arguments>(arguments)...));
+inline OperandRef makeOperand(OperandKind kind, DATA_TYPE* type) { return OperandRef(new Operand(kind, type)); }
+inline OperandRef makeOperand(Variable& variable) {
+    OperandRef operand = makeOperand(OperandKind::variable, variable.type);
+    operand->variable = &variable;
+    return operand;
 }

@@ -22,7 +22,7 @@ public:
     // The next token, or one further ahead; nothing is consumed. Never reads further than asked: a file that is opened
     // meanwhile starts behind the tokens that were looked at. The last input ends with tokenEnd, again and again; the
     // end of an included file is invisible.
-    Token PeekToken(size_t ahead = 0) {
+    const Token& PeekToken(size_t ahead = 0) {
         if (next_ + ahead >= output_.size()) readAhead(ahead);
         return output_[std::min(next_ + ahead, output_.size() - 1)];
     }

@@ -24,9 +24,9 @@ FUNCTION& CBasicCompiler::ParseHeading() {
     FUNCTION* known = findProcedure(name, object, keyword, number);
     FUNCTION& procedure = known ? *known : createProcedure(keyword, std::move(fullName), number, library);
     if (!known) {
-        Symbol& symbol = object ? object->members[name.name] : program.declare(*name.name, Symbol::procedure);
-        symbol.kind = Symbol::procedure;
-        symbol.namedProcedure = &procedure;
+        Symbol& symbol = object ? object->members[name.name] : program.declare(*name.name, Symbol::namesProcedure);
+        symbol.kind = Symbol::namesProcedure;
+        symbol.procedure = &procedure;
     }
     ParseArguments(procedure, known);
     ParseResult(procedure, keyword, known);
@@ -43,10 +43,10 @@ FUNCTION* CBasicCompiler::findProcedure(const Token& name, const PlatformObject*
         symbol = Program::FindSymbol(*name.name);
     }
     if (!symbol) return nullptr;
-    if (symbol->kind != Symbol::procedure)
+    if (symbol->kind != Symbol::namesProcedure)
         RaiseError(1010, "redefinition of identifier '%s' (not a function)", name.text);
 
-    FUNCTION* procedure = symbol->namedProcedure;
+    FUNCTION* procedure = symbol->procedure;
     const bool isSyscall = procedure->kind == FUNCTION::syscall, isEvent = procedure->kind == FUNCTION::eventHandler;
     if (keyword == keywordSyscall && !(isSyscall && static_cast<SYSCALL*>(procedure)->number == number))
         RaiseError(1010, "redefinition of identifier '%s' (different syscall index)", name.text);
@@ -114,7 +114,7 @@ void CBasicCompiler::ParseArguments(FUNCTION& procedure, bool isRedeclaration) {
         } while (AcceptToken(','));
     }
     if (hasParentheses) ExpectToken(')');
-    if (isRedeclaration && count != procedure.arguments.size())
+    if (isRedeclaration && count != procedure.parameters.size())
         RaiseError(1012, "function '%s' does not take %d arguments", procedure.name, count);
 }
 
@@ -137,24 +137,24 @@ void CBasicCompiler::ParseArgument(FUNCTION& procedure, size_t place, bool isRed
     }
 
     if (!isRedeclaration) {
-        procedure.arguments.push_back(NewArgument(procedure, name.text, type, isByRef, place));
+        procedure.parameters.push_back(NewParameter(procedure, name.text, type, isByRef, place));
         return;
     }
-    if (place >= procedure.arguments.size())
+    if (place >= procedure.parameters.size())
         RaiseError(1012, "argument count mismatch for function '%s'", procedure.name);
-    Variable& argument = *procedure.arguments[place]->variable;
+    Variable& argument = *procedure.parameters[place];
     if (argument.isByRef() != isByRef || argument.type != type)
         RaiseError(1012, "argument '%s' mismatches previous declaration", name.text);
     argument.name = name.text;
 }
 
 // System calls find their arguments at fixed places, which the linker needn't know.
-OperandRef CBasicCompiler::NewArgument(const FUNCTION& procedure, std::string_view name, DATA_TYPE* type, bool isByRef,
+Variable* CBasicCompiler::NewParameter(const FUNCTION& procedure, std::string_view name, DATA_TYPE* type, bool isByRef,
                                        size_t place) {
     AddressTag tag;
     if (procedure.kind != FUNCTION::syscall)
         tag = {.kind = AddressTag::argument, .number = uint32_t(place), .procedure = procedure.name};
-    return code.NewVariable(isByRef ? MOFA_VAR_ARGUMENT | MOFA_VAR_BYREF : MOFA_VAR_ARGUMENT, name, type, tag);
+    return &code.NewVariable(isByRef ? MOFA_VAR_ARGUMENT | MOFA_VAR_BYREF : MOFA_VAR_ARGUMENT, name, type, tag);
 }
 
 void CBasicCompiler::ParseResult(FUNCTION& procedure, int keyword, bool isRedeclaration) {
@@ -166,7 +166,8 @@ void CBasicCompiler::ParseResult(FUNCTION& procedure, int keyword, bool isRedecl
         RaiseError(1006, "functions must have return values");
     }
     if (!isRedeclaration) {
-        if (type) procedure.result = NewArgument(procedure, procedure.name, type, true, procedure.arguments.size() + 1);
+        if (type)
+            procedure.result = NewParameter(procedure, procedure.name, type, true, procedure.parameters.size() + 1);
         return;
     }
     if (type && !procedure.result)
@@ -188,9 +189,9 @@ void CBasicCompiler::ParseDefinition(bool isPublic) {
     OpenScope(keyword);
     emitter.DefineLabel(*procedure.address);
     if (isPublic) procedure.address->flags |= MOFA_ADDR_PUBLIC;
-    for (const OperandRef& argument : procedure.arguments)
-        declareArgument(*argument, isPublic);
-    if (procedure.result) declareArgument(*procedure.result, isPublic);
+    for (Variable* parameter : procedure.parameters)
+        declareParameter(*parameter, isPublic);
+    if (procedure.result) declareParameter(*procedure.result, isPublic);
 
     ParseStatements();
     ExpectToken(keywordEnd);
@@ -201,23 +202,22 @@ void CBasicCompiler::ParseDefinition(bool isPublic) {
 }
 
 // Inside the body the variable that callers fill is a local one; the procedure's own name is its result.
-void CBasicCompiler::declareArgument(const Operand& argument, bool isPublic) {
-    const OperandRef local = makeOperand(OperandKind::variable, argument.type);
-    local->variable = argument.variable;
+void CBasicCompiler::declareParameter(Variable& parameter, bool isPublic) {
+    const OperandRef local = makeOperand(parameter);
     code.AllocateVariable(*local, isPublic);
-    program.declareValue(preprocessor.names().find(argument.variable->name), local);
+    program.declareValue(preprocessor.names().find(parameter.name), local);
 }
 
 // The arguments and the place of the result follow each other from address 0 on.
 void CBasicCompiler::ParseSyscall() {
     const FUNCTION& syscall = ParseHeading();
     uint32_t size = 0;
-    const auto place = [&](const Operand& argument) {
-        argument.variable->address->value = size;
-        size += argument.variable->isByRef() ? emitter.widths.data : argument.type->size;
+    const auto place = [&](Variable& parameter) {
+        parameter.address->value = size;
+        size += parameter.isByRef() ? emitter.widths.data : parameter.type->size;
     };
-    for (const OperandRef& argument : syscall.arguments)
-        place(*argument);
+    for (Variable* parameter : syscall.parameters)
+        place(*parameter);
     if (syscall.result) place(*syscall.result);
     program.platformAllocSize = std::max(program.platformAllocSize, size);
 }
@@ -235,10 +235,7 @@ void CBasicCompiler::ParseProperty() {
     const OperandRef operand = makeOperand(OperandKind::property, nullptr);
     operand->property = &property;
     object.properties.push_back(&property);
-    program.scope().values.push_back(operand);
-    Symbol& symbol = object.members[name.name];
-    symbol.kind = Symbol::value;
-    symbol.namedValue = operand.get();
+    object.members[name.name].value = operand;
 
     const std::string fullName = std::string(object.name) + "." + std::string(name.text);
     while (true) {
@@ -267,7 +264,7 @@ void CBasicCompiler::ParseGetter(Property& property, const std::string& name) {
     property.type = ParseType();
 
     FUNCTION& getter = createProcedure(keywordSyscall, "get_" + name, number, library);
-    getter.result = NewArgument(getter, getter.name, property.type, true, 1);
+    getter.result = NewParameter(getter, getter.name, property.type, true, 1);
     property.getter = static_cast<SYSCALL*>(&getter);
 }
 
@@ -288,7 +285,7 @@ void CBasicCompiler::ParseSetter(Property& property, const std::string& name) {
     if (hasParentheses) ExpectToken(')');
 
     FUNCTION& setter = createProcedure(keywordSyscall, "set_" + name, number, library);
-    setter.arguments.push_back(NewArgument(setter, value.text, type, isByRef, 0));
+    setter.parameters.push_back(NewParameter(setter, value.text, type, isByRef, 0));
     property.setter = static_cast<SYSCALL*>(&setter);
     if (!property.type) property.type = type;
 }

@@ -12,9 +12,10 @@ Scope& Program::OpenScope(int kind, ADDRESS* exit, const Scope::Anchor& begin) {
 void Program::CloseScope(const Scope::Anchor& end) {
     Scope& closing = scope();
     closing.end = end;
-    for (const Symbol* symbol = closing.lastSymbol; symbol; symbol = symbol->previous)
+    for (Symbol* symbol = closing.lastSymbol; symbol; symbol = symbol->previous) {
         symbol->name->symbol = symbol->hidden;
-    closing.values = {};
+        symbol->value = nullptr;
+    }
     openScopes.pop_back();
 }
 
@@ -28,7 +29,4 @@ Symbol& Program::declare(Name& name, Symbol::Kind kind) {
     return symbol;
 }
 
-void Program::declareValue(Name& name, const OperandRef& value) {
-    declare(name, Symbol::value).namedValue = value.get();
-    scope().values.push_back(value);
-}
+void Program::declareValue(Name& name, const OperandRef& value) { declare(name, Symbol::namesValue).value = value; }

@@ -40,7 +40,7 @@ void CodeGenerator::SpillRegister() {
     freeRegister();
     static constexpr std::string_view name = "_tmp_numeric_result";
     operand.kind = OperandKind::variable;
-    operand.variable = &newVariable(MOFA_VAR_TEMP, name, operand.type, {.kind = AddressTag::temporary, .name = name});
+    operand.variable = &NewVariable(MOFA_VAR_TEMP, name, operand.type, {.kind = AddressTag::temporary, .name = name});
     AllocateVariable(operand, false);
     emitter.Emit(hasWideData ? STO32 : STO16, *operand.variable->address);
 }

@@ -19,9 +19,9 @@ struct FUNCTION {
     virtual ~FUNCTION() = default;
 
     const Kind kind;
-    const std::string name; // "beep", or "lcd.print" of an object's member
-    OperandList arguments;  // the variables that a caller fills
-    OperandRef result;      // a by-reference variable; none for subroutines
+    const std::string name;            // "beep", or "lcd.print" of an object's member
+    std::vector<Variable*> parameters; // which a caller fills
+    Variable* result = nullptr;        // by reference; none for subroutines
 
     DATA_TYPE* resultType() const { return result ? result->type : nullptr; }
 };
@@ -59,14 +59,14 @@ struct Property {
 };
 
 struct Symbol {
-    enum Kind { object = 1, value = 2, procedure = 4, type = 5 };
-    Kind kind;
+    enum Kind { namesObject = 1, namesValue = 2, namesProcedure = 4, namesType = 5 };
+    Kind kind = namesValue;
     const Scope* scope = nullptr; // none for an object's member
+    OperandRef value;             // lives as long as the scope
     union {
-        PlatformObject* namedObject;
-        Operand* namedValue; // kept alive by the scope
-        FUNCTION* namedProcedure;
-        DATA_TYPE* namedType;
+        PlatformObject* object = nullptr;
+        FUNCTION* procedure;
+        DATA_TYPE* type;
     };
     Name* name = nullptr;
     Symbol* hidden = nullptr;   // what the name stands for again when the scope closes
@@ -89,5 +89,4 @@ struct Scope {
     Anchor begin, end{};
     int index = -1; // in the object file's table
     Symbol* lastSymbol = nullptr;
-    OperandList values; // what its names keep alive
 };

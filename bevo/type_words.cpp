@@ -30,9 +30,9 @@ DATA_TYPE* CBasicCompiler::ParseTypeWithDimensions(const std::vector<uint32_t>& 
 DATA_TYPE* CBasicCompiler::TypeReference(const Token& name, MOFA_DATA_TYPES required) {
     const Symbol* symbol = Program::FindSymbol(*name.name);
     if (!symbol) RaiseErrorAt(name, 1013, "undeclared identifier '%s'", name.text);
-    if (symbol->kind != Symbol::type) RaiseErrorAt(name, 1014, "'%s' is not a type", name.text);
-    if (required && symbol->namedType->code != required) RaiseErrorAt(name, 1014, "'%s' type mismatch", name.text);
-    return symbol->namedType;
+    if (symbol->kind != Symbol::namesType) RaiseErrorAt(name, 1014, "'%s' is not a type", name.text);
+    if (required && symbol->type->code != required) RaiseErrorAt(name, 1014, "'%s' type mismatch", name.text);
+    return symbol->type;
 }
 
 // "String" or "String(20)"

@@ -1,13 +1,7 @@
 #include "bevo/code_generator.h"
 
-Variable& CodeGenerator::newVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
+Variable& CodeGenerator::NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
     return program.variables.emplace_back(flags, name, 0, type, &emitter.NewDataAddress(tag));
-}
-
-OperandRef CodeGenerator::NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
-    OperandRef operand = makeOperand(OperandKind::variable, type);
-    operand->variable = &newVariable(flags, name, type, tag);
-    return operand;
 }
 
 // Gives a variable memory for as long as the operand lives.
@@ -37,9 +31,10 @@ void CodeGenerator::InitVariable(const OperandRef& variable) {
 
 OperandRef CodeGenerator::newTemporary(uint8_t flags, DATA_TYPE* type) {
     const uint32_t number = nextTemporary++;
-    OperandRef temporary = NewVariable(flags | MOFA_VAR_TEMP, "_tmp_", type,
-                                       {.kind = AddressTag::temporary, .number = number, .name = "_tmp_"});
-    temporary->variable->number = number;
+    Variable& variable = NewVariable(flags | MOFA_VAR_TEMP, "_tmp_", type,
+                                     {.kind = AddressTag::temporary, .number = number, .name = "_tmp_"});
+    variable.number = number;
+    OperandRef temporary = makeOperand(variable);
     AllocateVariable(*temporary, false);
     return temporary;
 }

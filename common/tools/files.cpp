@@ -27,6 +27,7 @@ bool ReadWholeFile(std::string_view path, std::vector<uint8_t>& content) {
                                                      fclose);
     if (!file) return false;
     uint8_t block[1 << 16];
+    content.reserve(files::size(real));
     while (const size_t size = fread(block, 1, sizeof block, file.get()))
         content.insert(content.end(), block, block + size);
     if (ferror(file.get())) throw CTFileException(std::string(path), errors::last());
