@@ -10,7 +10,7 @@ void registerDateServices(Device& device);       // dates.cpp: day and minute nu
 void registerArithmeticServices(Device& device); // arithmetic.cpp: integers, floats, arrays and structures
 void registerCipherServices(Device& device);     // ciphers.cpp: digests and ciphers
 void registerResourceServices(Device& device);   // resources.cpp: files and constants in the application's image
-void registerFlashDiskServices(Device& device);  // flash_disk.cpp
+void registerFlashDiskServices(Device& device);  // flash_disk_services.cpp: pages, files
 void registerDisplayServices(Device& device);    // display.cpp: drawing and its settings, with the on switch (309)
 void registerTickServices(Device& device);       // ticks.cpp: lamp and buzzer patterns, timer event, keypad
 void registerSettingServices(Device& device);    // settings.cpp: channels, EEPROM, version and status values
