@@ -18,7 +18,7 @@ struct Address {
     Name name;
     DWORD value = 0; // counted from the base address when there is one
     Index base = none;
-    References references;
+    References references{};
 
     bool isDefined() const { return flags & MOFA_ADDR_DEFINED; }
     bool isCode() const { return flags & MOFA_ADDR_CODE; }
@@ -30,7 +30,7 @@ struct Function {
     Name name;
     Index address = none;
     DWORD event = 0; // for event handlers
-    std::vector<Index> callees;
+    std::vector<Index> callees{};
     DWORD frameBase = 0;
     DWORD frameSize = 0;
 
@@ -71,7 +71,7 @@ struct Property {
 
 struct PlatformObject {
     Name name;
-    std::vector<Property> properties;
+    std::vector<Property> properties{};
 };
 
 struct Syscall {
@@ -91,8 +91,8 @@ struct TypeDescription {
     DWORD size = 0;
     DWORD elementCount = 0;   // of an array
     MOFA_DATA_TYPE element{}; // what an array holds, a pointer points to, an enumeration is stored as
-    std::vector<Member> members;
-    References references; // places that receive the offset of the type's run-time record
+    std::vector<Member> members{};
+    References references{}; // places that receive the offset of the type's run-time record
 
     bool isArray() const { return kind == MOFA_TYPE_ARRAY || kind == MOFA_TYPE_ARRAY_C; }
     bool isStructure() const {
@@ -104,7 +104,7 @@ struct TypeDescription {
 struct ReadOnlyItem {
     DWORD offset = 0; // in RDATA
     DWORD size = 0;
-    References references;
+    References references{};
 };
 
 struct Line {
