@@ -39,7 +39,7 @@ Index ReadOnlyPool::add(std::span<const uint8_t> bytes) {
 DWORD ReadOnlyPool::place(std::span<const uint8_t> bytes) const {
     if (bytes.empty()) return 0;
     if (bytes.size() == 1) return DWORD(std::find(pool_.begin(), pool_.end(), bytes[0]) - pool_.begin());
-    for (DWORD offset = firstPlace_[pairAt(bytes.data())]; offset != none; offset = nextPlace_[offset])
+    for (DWORD offset = first_[chainOf(bytes.data())]; offset != none; offset = next_[offset])
         if (matches(offset, bytes)) return offset;
     bool continuesLastByte = !pool_.empty() && pool_.back() == bytes[0];
     return DWORD(pool_.size() - continuesLastByte);
@@ -52,12 +52,11 @@ bool ReadOnlyPool::matches(DWORD offset, std::span<const uint8_t> bytes) const {
 }
 
 void ReadOnlyPool::indexPairs() {
-    for (size_t at = nextPlace_.size(); at + 1 < pool_.size(); ++at) {
-        uint16_t pair = pairAt(&pool_[at]);
-        DWORD& last = lastPlace_[pair];
-        (last == none ? firstPlace_[pair] : nextPlace_[last]) = DWORD(at);
-        last = DWORD(at);
-        nextPlace_.push_back(none);
+    for (size_t at = next_.size(); at + 1 < pool_.size(); ++at) {
+        size_t chain = chainOf(&pool_[at]);
+        (last_[chain] == none ? first_[chain] : next_[last_[chain]]) = DWORD(at);
+        last_[chain] = DWORD(at);
+        next_.push_back(none);
     }
 }
 

@@ -17,14 +17,14 @@ private:
     DWORD place(std::span<const uint8_t> bytes) const;
     bool matches(DWORD offset, std::span<const uint8_t> bytes) const;
     void indexPairs();
-    static uint16_t pairAt(const uint8_t* bytes) { return uint16_t(bytes[0] | bytes[1] << 8); }
+    static size_t chainOf(const uint8_t* pair) { return (pair[0] | pair[1] << 8) * 2654435761u >> 20; }
 
     Model& model_;
     std::vector<uint8_t>& pool_;
     std::unordered_map<std::string, Index> itemsByContent_;
     std::unordered_map<uint64_t, Index> itemsByRange_;
-    // For each pair of bytes the first place where it occurs, and from each place the next one with the same pair.
-    std::vector<DWORD> firstPlace_ = std::vector<DWORD>(0x10000, none), lastPlace_ = firstPlace_, nextPlace_;
+    // The places in RDATA by their first two bytes: where each chain begins and ends, and the next place on it.
+    std::vector<DWORD> first_ = std::vector<DWORD>(4096, none), last_ = first_, next_;
 };
 
 }

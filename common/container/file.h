@@ -64,7 +64,7 @@ public:
 
     Kind loadedKind = Kind::object; // of the file that was loaded last
     DWORD flags = 0;
-    MOFA_ALLOC_INFO allocation{};
+    alignas(DWORD) MOFA_ALLOC_INFO allocation{};
     std::optional<std::string> projectName, buildId, firmwareVersion, sourcePath, configuration;
     std::array<Section, MOFA_SECTION_COUNT_OBJ> sections;
 

@@ -12,9 +12,9 @@ TEST(Linker, ReferencesFollowTheCodeThatTheyLieIn) {
     linker.link(second);
     const Address& linked = output.addresses[0];
     EXPECT_EQ(linked.value, 13u);
-    EXPECT_EQ(linked.references[0].m_dwReferencedFrom, 11u);
-    EXPECT_EQ(linked.references[1].m_dwReferencedFrom, 5u);
-    EXPECT_EQ(linked.references[2].m_dwReferencedFrom, 7u);
+    EXPECT_EQ(DWORD(linked.references[0].m_dwReferencedFrom), 11u);
+    EXPECT_EQ(DWORD(linked.references[1].m_dwReferencedFrom), 5u);
+    EXPECT_EQ(DWORD(linked.references[2].m_dwReferencedFrom), 7u);
 }
 
 TEST(Linker, OneObjectDefinesWhatAnotherDeclares) {
