@@ -193,7 +193,7 @@ uint8_t Machine::DispatchSyscall(uint32_t number) {
         call.status = statusHalted;
     else
         device_.syscalls.run(number, call);
-    syscallStatus_ = call.status;
+    syscallStatus_.store(call.status, std::memory_order_relaxed);
     return call.status;
 }
 

@@ -139,10 +139,9 @@ Face::Face(Panel& panel, std::function<void()> reset)
     buttons->setSpacing(12);
     buttons->addStretch();
     buttons->addWidget(new Key("MD", Key::Shape::round, [this](bool held) { panel_.mdButton = held; }));
-    buttons->addWidget(new Key("RST", Key::Shape::round, [reset](bool held) {
-        if (!held) reset();
-    }));
-
+    auto* resetButton = new Key("RST", Key::Shape::round, [](bool) {});
+    connect(resetButton, &QAbstractButton::clicked, this, reset);
+    buttons->addWidget(resetButton);
     auto* controls = new QVBoxLayout;
     controls->addLayout(keypad);
     controls->addStretch();
@@ -166,8 +165,10 @@ void Face::refresh() {
     green_->show(panel_.greenLamp);
     red_->show(panel_.redLamp);
     auto labels = panel_.keypadLabels();
+    if (labels == labels_) return;
+    labels_ = labels;
     for (unsigned i = 0; i < Panel::keys; ++i)
-        keys_[i]->setText(QString::fromStdString(labels[i]));
+        keys_[i]->setText(QString::fromStdString(labels_[i]));
 }
 
 void Face::paintEvent(QPaintEvent*) {

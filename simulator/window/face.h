@@ -64,4 +64,5 @@ private:
     DisplayView* display_;
     Lamp *green_, *red_;
     std::array<Key*, Panel::keys> keys_;
+    std::array<std::string, Panel::keys> labels_; // as the keys show them
 };

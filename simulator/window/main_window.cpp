@@ -14,7 +14,7 @@
 namespace {
 
 constexpr char manualAddress[] = "https://kavor.example/manual/simulator";
-constexpr int refreshPeriod = 20; // ms
+constexpr int refreshPeriod = 30; // ms
 
 QIcon deviceIcon() {
     QPixmap picture(64, 64);

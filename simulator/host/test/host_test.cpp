@@ -1,5 +1,6 @@
 #include "platform/files.h"
 #include "simulator/device_threads.h"
+#include "simulator/host/log_reader.h"
 #include "simulator/host/storage_folder.h"
 #include "simulator/host/udp_transport.h"
 #include "simulator/test/test_device.h"
@@ -42,6 +43,19 @@ TEST_F(StorageFolderTest, LogsWhatCantBeWritten) {
     EXPECT_EQ(folder_.write("eeprom", 0, erased_), 0);
     ASSERT_EQ(log_.size(), 1);
     EXPECT_TRUE(log_[0].starts_with("Failed to create file \"")) << log_[0];
+}
+
+TEST_F(StorageFolderTest, LogReaderGivesEachLineOnceAndWhole) {
+    using Lines = std::vector<std::string>;
+    files::makeFolders(path_);
+    LogReader reader(folder_.logFile());
+    EXPECT_EQ(reader.newLines(), Lines());
+    files::append(folder_.logFile(), "one\ntwo\nth");
+    EXPECT_EQ(reader.newLines(), (Lines{"one", "two"}));
+    files::append(folder_.logFile(), "ree\n");
+    EXPECT_EQ(reader.newLines(), Lines{"three"});
+    files::replace(folder_.logFile(), "new\n"); // cleared meanwhile
+    EXPECT_EQ(reader.newLines(), Lines{"new"});
 }
 
 // A host on a real socket.

@@ -1,0 +1,69 @@
+// Two devices on the ends of a virtual cable, in a network of their own.
+
+#include "platform/process.h"
+#include "simulator/host/raw_transport.h"
+#include "simulator/test/test_device.h"
+
+#include <gtest/gtest.h>
+#include <sched.h>
+#include <thread>
+
+namespace {
+
+bool makeCable() {
+    if (unshare(CLONE_NEWNET)) return false; // for this thread and what it starts
+    for (std::vector<std::string> command : {
+             std::vector<std::string>{"link", "add", "left", "type", "veth", "peer", "name", "right"},
+             {"link", "set", "left", "up"},
+             {"link", "set", "right", "up"},
+         }) {
+        command.insert(command.begin(), "/usr/bin/env");
+        command.insert(command.begin() + 1, "ip");
+        if (process::run(command).exitCode) return false;
+    }
+    return true;
+}
+
+void exchangeFrames(bool& hasCable) {
+    hasCable = makeCable();
+    if (!hasCable) return;
+    TestHost host;
+    RawTransport left(host, "left"), right(host, "right");
+    ASSERT_TRUE(left.mayCapture() && left.open() && right.open());
+    EXPECT_TRUE(left.isUp());
+    EXPECT_NE(left.macAddress(), right.macAddress());
+
+    std::vector<uint8_t> frame(60, 0xFF);
+    frame[12] = 0x88, frame[13] = 0xB5; // an EtherType for experiments
+    ASSERT_TRUE(left.send(frame, {}));
+    std::vector<uint8_t> buffer(2000);
+    network::Address from;
+    std::optional<size_t> size;
+    for (int i = 0; i < 100 && size != frame.size(); ++i) {
+        size = right.receive(buffer, from);
+        if (!size) right.wait(20);
+    }
+    ASSERT_EQ(size, frame.size());
+    buffer.resize(*size);
+    EXPECT_EQ(buffer, frame);
+    EXPECT_FALSE(left.receive(buffer, from)); // the own frames don't come back
+
+    process::run({"/usr/bin/env", "ip", "link", "delete", "left"});
+    for (int i = 0; i < 10; ++i)
+        right.receive(buffer, from);
+    EXPECT_FALSE(right.isUp());
+    EXPECT_FALSE(right.send(frame, {}));
+    RawTransport missing(host, "right");
+    missing.open();
+    size_t logged = host.messages.size();
+    missing.open();
+    EXPECT_EQ(host.messages.size(), logged); // a failure is logged once
+}
+
+TEST(RawTransport, CarriesFramesAndSurvivesItsAdapter) {
+    bool hasCable = false;
+    std::thread(exchangeFrames, std::ref(hasCable)).join();
+    if (!hasCable) GTEST_SKIP() << "needs the right to make networks";
+}
+
+}
