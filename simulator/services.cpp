@@ -4,6 +4,7 @@ void registerServices(Device& device) {
     registerTextServices(device);
     registerDateServices(device);
     registerArithmeticServices(device);
+    registerStructureServices(device);
     registerCipherServices(device);
     registerResourceServices(device);
     registerFlashDiskServices(device);

@@ -7,7 +7,8 @@ void registerServices(Device& device); // all of them
 
 void registerTextServices(Device& device);       // text.cpp: strings and numbers as text
 void registerDateServices(Device& device);       // dates.cpp: day and minute numbers
-void registerArithmeticServices(Device& device); // arithmetic.cpp: integers, floats, arrays and structures
+void registerArithmeticServices(Device& device); // arithmetic.cpp: 32-bit integers, floats, their texts
+void registerStructureServices(Device& device);  // structures.cpp: arrays and structures in data memory
 void registerCipherServices(Device& device);     // ciphers.cpp: digests and ciphers
 void registerResourceServices(Device& device);   // resources.cpp: files and constants in the application's image
 void registerFlashDiskServices(Device& device);  // flash_disk_services.cpp: pages, files

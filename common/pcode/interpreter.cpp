@@ -1,6 +1,7 @@
 // The loop that executes instructions. Each operation ends with a jump of its own to the next one, so that the
 // processor can predict what follows which; a switch in a loop runs at half the speed.
 
+#include "common/pcode/arithmetic.h"
 #include "common/pcode/machine.h"
 
 #include <cstring>
@@ -38,15 +39,6 @@ struct Memory {
         return true;
     }
 };
-
-uint8_t compare(uint32_t a, uint32_t b) {
-    return uint8_t((a == b) * flagZ | (a < b) * flagC | (int32_t(a) < int32_t(b)) * flagO);
-}
-
-// The lowest number has no positive counterpart: divided by -1 it stays what it is.
-bool overflows(uint32_t a, uint32_t b) { return a == 0x80000000 && b == 0xFFFFFFFF; }
-uint32_t divideSigned(uint32_t a, uint32_t b) { return overflows(a, b) ? a : uint32_t(int32_t(a) / int32_t(b)); }
-uint32_t moduloSigned(uint32_t a, uint32_t b) { return overflows(a, b) ? 0 : uint32_t(int32_t(a) % int32_t(b)); }
 
 uint32_t fieldMask(uint8_t field) { return (1u << bitFieldCount(field)) - 1; }
 uint32_t fieldOf(uint16_t word, uint8_t field) { return word >> bitFieldFirst(field) & fieldMask(field); }
