@@ -152,14 +152,16 @@ TEST(DamagedFiles, HeadersAreReadWithoutTrustingThem) {
     std::string path = folder / "damaged.obj";
     TestModel object = sampleModel();
     const Bytes good = savedAs(object, container::Kind::object);
+    files::replace(path, good);
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    auto put = [&](size_t at, uint8_t byte) { file.seekp(ptrdiff_t(at)).put(char(byte)).flush(); };
     auto info = com::make<CMofaFileInfo>();
     for (size_t at = 0; at < good.size(); ++at) {
-        Bytes bytes = good;
-        bytes[at] ^= 0xFF;
-        std::ofstream(path, std::ios::binary).write(reinterpret_cast<char*>(bytes.data()), ptrdiff_t(bytes.size()));
+        put(at, uint8_t(~good[at]));
         HRESULT result = info->Load(Bstr(path));
         com::ErrorObject error;
         EXPECT_TRUE(result == S_OK || com::takeErrorObject(error)) << "byte " << at;
+        put(at, good[at]);
     }
 }
 
