@@ -37,6 +37,10 @@ OperandRef CBasicCompiler::ParseCondition(int loosest) {
     }
 }
 
+static bool meansTruth(const Operand& value) {
+    return value.isTruth || (value.type && value.type->code == MOFA_TYPE_BOOLEAN);
+}
+
 OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int level) {
     const bool isLogical = operation == keywordAnd || operation == keywordOr;
     if (isLogical && left->type == program.types.boolean()) {
@@ -50,7 +54,10 @@ OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int lev
     if (level == comparisonLevel) return code.Compare(operation, left, right);
     if (operation == '+' && left->type && right->type && isString(left->type) && isString(right->type))
         return code.Concatenate(left, right);
-    return code.BinaryOperation(operation, left, right);
+    const bool isTruth = (isLogical || operation == keywordXor) && meansTruth(*left) && meansTruth(*right);
+    OperandRef result = code.BinaryOperation(operation, left, right);
+    result->isTruth = isTruth;
+    return result;
 }
 
 OperandRef CBasicCompiler::ParsePrefixed() {
@@ -61,8 +68,7 @@ OperandRef CBasicCompiler::ParsePrefixed() {
     const OperandRef value = ParsePrefixed();
     if (operation == '+') return value;
     if (operation == '-') return code.UnaryOperation(operation, code.SettleCondition(value));
-    const bool isBoolean = value->type == program.types.boolean() || value->isTruth;
-    return isBoolean ? code.LogicalNot(value) : code.UnaryOperation(operation, value);
+    return meansTruth(*value) ? code.LogicalNot(value) : code.UnaryOperation(operation, value);
 }
 
 // a(1, 2).count

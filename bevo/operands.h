@@ -75,7 +75,7 @@ public:
     Operand(const Operand&) = delete;
 
     OperandKind kind;
-    bool isTruth = false;  // a constant that came from True, False or a comparison, which Not takes for a boolean
+    bool isTruth = false;  // a number that is 1 for True and 0 for False, so Not takes it for a boolean
     bool isStrict = false; // a call written in the source: what it passes by reference must have the right type
     uint8_t jumpIfTrue = 0, jumpIfFalse = 0;
     uint16_t depth = 0; // of calls inside a call's arguments
