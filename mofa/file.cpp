@@ -56,6 +56,11 @@ HRESULT CMofaFile::Save(BSTR strName, MOFA_SAVE_OPTIONS Options) {
     });
 }
 
+HRESULT CMofaFile::Clear() {
+    linker_.reset(); // it knows the sections' bytes
+    return FileBase::Clear();
+}
+
 HRESULT CMofaFile::LinkObjFile(IMofaFile* pFile) {
     if (!pFile) return com::fail(E_POINTER);
     auto object = ownObject<CMofaFile>(pFile);

@@ -119,9 +119,10 @@ uint64_t Relocation::placeGlobals() {
         bool isGlobal = variable.scope == none || variable.isStatic();
         Address& address = model_.addresses[variable.address];
         if (!isGlobal || variable.flags & MOFA_VAR_ARGUMENT || address.base != none) continue;
-        if (!isPlaced[variable.address]) address.value += platformSize;
+        const uint64_t value = uint64_t(address.value) + (isPlaced[variable.address] ? 0 : platformSize);
         isPlaced[variable.address] = true;
-        end = std::max(end, uint64_t(address.value) + model_.storageOf(variable));
+        address.value = DWORD(value);
+        end = std::max(end, value + model_.storageOf(variable));
     }
     return end;
 }
