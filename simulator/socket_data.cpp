@@ -1,0 +1,293 @@
+#include "simulator/socket_data.h"
+
+#include "simulator/buffers.h"
+#include "simulator/device.h"
+#include "simulator/network.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+namespace {
+
+std::array<uint8_t, sizeof(DatagramHeader)> bytesOfHeader(const DatagramHeader& header) {
+    return std::bit_cast<std::array<uint8_t, sizeof header>>(header);
+}
+
+}
+
+SocketData::SocketData(Device& device)
+    : device_(device), buffers_(device.part<BufferMemory>()), network_(device.part<Network>()) {
+    addCalls();
+    addEvents();
+}
+
+// Reading.
+
+size_t SocketData::readable(const Socket& socket, size_t most) {
+    if (socket.httpMode) return 0;
+    return socket.protocol == tcpSocket ? most : std::min<size_t>(most, inHand(socket).left);
+}
+
+std::string SocketData::SocketPeek(Socket& socket, size_t most) {
+    return buffers_.peek(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
+}
+
+std::string SocketData::SocketRead(Socket& socket, size_t most) {
+    std::string data = buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
+    if (socket.protocol != tcpSocket) inHand(socket).left -= uint16_t(data.size());
+    return data;
+}
+
+bool SocketData::SocketNextDatagram(Socket& socket) {
+    if (socket.protocol == tcpSocket) return true;
+    BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::receive);
+    auto& [header, left] = inHand(socket);
+    dropDatagram(socket);
+    if (buffers_.unread(buffer) < sizeof header) return false;
+    auto bytes = bytesOfHeader({});
+    buffers_.BufferRead(buffer, bytes);
+    buffers_.BufferCommitRead(buffer);
+    header = std::bit_cast<DatagramHeader>(bytes);
+    left = header.length;
+    return true;
+}
+
+void SocketData::dropDatagram(const Socket& socket) {
+    uint16_t& left = inHand(socket).left;
+    buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), left);
+    left = 0;
+}
+
+bool SocketData::handlesDatagram(const Socket& socket) const {
+    const Event& event = device_.machine.event();
+    return event.code == eventSocketData && event.object() == socket.number && socket.protocol != tcpSocket;
+}
+
+// Writing.
+
+bool SocketData::maySend(const Socket& socket) const {
+    const Event& event = device_.machine.event();
+    bool inPage = socket.http.pageRuns && event.code == eventSocketRoom && event.object() == socket.number;
+    return !socket.httpMode || inPage;
+}
+
+void SocketData::SocketWrite(Socket& socket, std::string_view text) {
+    if (!maySend(socket)) return;
+    BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
+    if (network_.table.hasDatagramHeaders(socket)) {
+        if (!buffers_.BufferPendingWrite(buffer)) {
+            // The place of the header, which is complete when the datagram is.
+            bool fits = buffers_.BufferWrite(buffer, bytesOfHeader({})) == sizeof(DatagramHeader);
+            if (!fits) return buffers_.BufferDiscardWrite(buffer);
+        }
+        size_t most = network_.links.mostToSend(socket.targetInterface) + sizeof(DatagramHeader);
+        text = text.substr(0, most - std::min<size_t>(most, buffers_.BufferPendingWrite(buffer)));
+    }
+    buffers_.BufferWrite(buffer, bytesOf(text));
+}
+
+void SocketData::SocketSend(Socket& socket) {
+    if (!maySend(socket)) return;
+    BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
+    if (network_.table.hasDatagramHeaders(socket)) {
+        if (!buffers_.BufferPendingWrite(buffer)) SocketWrite(socket, "");
+        uint32_t size = buffers_.BufferPendingWrite(buffer);
+        if (size < sizeof(DatagramHeader)) return;
+        DatagramHeader header = inHand(socket).header;
+        header.length = uint16_t(size - sizeof header);
+        header.toSender = handlesDatagram(socket) && socket.isEstablished();
+        header.interface &= uint8_t(~DatagramHeader::broadcast);
+        if (socket.broadcastTarget) header.interface |= DatagramHeader::broadcast;
+        buffers_.overwrite(buffer, bytesOfHeader(header));
+    }
+    buffers_.BufferCommitWrite(buffer);
+    device_.wakeMainLoop();
+}
+
+// Events. Each socket has one of a kind at a time: the next may come when the handler has ended.
+
+void SocketData::raiseEvents() {
+    std::lock_guard lock(device_.mutex);
+    for (Socket& socket : network_.table.sockets) {
+        auto holdsData = [&](SocketBuffer buffer) {
+            return buffers_.BufferLength(buffers_.of(socket.number, buffer)) > 0;
+        };
+        auto raise = [&](uint8_t& armed, EventCode code) { device_.postOnce(armed, code, {socket.number}); };
+        bool isRedirected = buffers_.redirection(socket.number);
+        if (socket.dataArmed && socket.dataNotices && !isRedirected && holdsData(SocketBuffer::receive))
+            raise(socket.dataArmed, eventSocketData);
+        if (socket.commandArmed && holdsData(SocketBuffer::command)) raise(socket.commandArmed, eventSocketCommand);
+        if (socket.variablesArmed && holdsData(SocketBuffer::variables))
+            raise(socket.variablesArmed, eventSocketVariables);
+        uint32_t waiting = buffers_.BufferLength(buffers_.of(socket.number, SocketBuffer::transmit));
+        if (socket.roomArmed == 1 && waiting <= socket.roomThreshold) raise(socket.roomArmed, eventSocketRoom);
+    }
+}
+
+Socket& SocketData::select(const Event& event) {
+    device_.selected.socket = event.object();
+    return network_.table.sockets[event.object()];
+}
+
+void SocketData::addRearming(EventCode code, uint8_t Socket::*armed) {
+    auto arm = [this, armed](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        network_.table.sockets[event.object()].*armed = 1;
+        device_.wakeMainLoop();
+        return false;
+    };
+    EventRules& rules = device_.eventRules[code];
+    rules.begin = [this](const Event& event) {
+        select(event);
+        return Turn::handler();
+    };
+    rules.end = arm;
+    rules.refused = arm;
+}
+
+void SocketData::addEvents() {
+    auto& sockets = network_.table.sockets;
+    auto& rules = device_.eventRules;
+    device_.hooks.pass.push_back([this] { raiseEvents(); });
+    device_.hooks.application.push_back([&] {
+        std::lock_guard lock(device_.mutex);
+        for (Socket& socket : sockets) {
+            socket.dataArmed = socket.commandArmed = socket.overflowArmed = socket.variablesArmed = 1;
+            socket.roomArmed = 0;
+        }
+    });
+    addRearming(eventSocketData, &Socket::dataArmed);
+    addRearming(eventSocketCommand, &Socket::commandArmed);
+    addRearming(eventSocketOverflow, &Socket::overflowArmed);
+    addRearming(eventSocketVariables, &Socket::variablesArmed);
+
+    // The handler for data finds a datagram, and what it leaves of it is lost.
+    rules[eventSocketData].begin = [this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        if (SocketNextDatagram(select(event))) return Turn::handler();
+        device_.eventRules[eventSocketData].refused(event);
+        return Turn{.action = Turn::drop};
+    };
+    rules[eventSocketData].end = [this, arm = rules[eventSocketData].end](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        dropDatagram(network_.table.sockets[event.object()]);
+        return arm(event);
+    };
+
+    // A closed socket can be used again once the application knows that it is closed.
+    rules[eventSocketState].begin = [this](const Event& event) {
+        uint8_t code = event.parameters[1];
+        select(event).stateCode = code;
+        return Turn::handler(code, uint8_t(code >> 5));
+    };
+    rules[eventSocketState].end = [&](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Socket& socket = sockets[event.object()];
+        bool knows = socket.state == SocketState::closed && event.parameters[1] < codeResolving;
+        if (!knows) return false;
+        for (SocketBuffer buffer : {SocketBuffer::transmit, SocketBuffer::combined})
+            buffers_.BufferDiscardRead(buffers_.of(socket.number, buffer));
+        socket.state = SocketState::idle;
+        return false;
+    };
+
+    // Who asks for room in the handler for room is told when that has ended.
+    rules[eventSocketRoom].begin = [this](const Event& event) {
+        return select(event).isEstablished() ? Turn::handler() : Turn{.action = Turn::drop};
+    };
+    rules[eventSocketRoom].end = [&](const Event&) {
+        std::lock_guard lock(device_.mutex);
+        for (Socket& socket : sockets)
+            if (socket.roomArmed == 2) socket.roomArmed = 1;
+        device_.wakeMainLoop();
+        return false;
+    };
+
+    rules[eventSocketMessage].begin = [](const Event& event) {
+        return Turn::handler(event.parameters[1], event.parameters[0]);
+    };
+}
+
+// System calls.
+
+void SocketData::addCalls() {
+    SyscallTable& syscalls = device_.syscalls;
+    auto current = [this]() -> Socket& { return network_.table.sockets[device_.selected.socket]; };
+    auto buffer = [this](SocketBuffer kind) { return buffers_.of(device_.selected.socket, kind); };
+    auto add = [&](uint32_t number, auto handler) {
+        syscalls.add(number, [this, handler](Syscall& call) {
+            std::lock_guard lock(device_.mutex);
+            handler(call);
+        });
+    };
+    // Up to a length at 0 and the capacity of the string at 2.
+    auto reader = [&](uint32_t number, auto read) {
+        add(number, [read](Syscall& call) {
+            call.SetResultString(2, read(std::min<size_t>(call.ArgWord(0), call.ArgStringCapacity(2))));
+        });
+    };
+    auto appender = [&](uint32_t number, SocketBuffer kind) {
+        add(number, [=, this](Syscall& call) {
+            buffers_.BufferWrite(buffer(kind), bytesOf(call.ArgString(0)));
+            buffers_.BufferCommitWrite(buffer(kind));
+        });
+    };
+
+    syscalls.getter(203, [this] { return device_.selected.socket; });
+    syscalls.setter<uint8_t>(204, SocketTable::count - 1, [this](uint8_t socket) { device_.selected.socket = socket; });
+    syscalls.getter(248, [] { return SocketTable::count; });
+
+    auto command = [&](uint32_t number, MessageKind message) {
+        add(number, [=, this](Syscall&) {
+            bool isServed = current().httpMode && message != messageSocketConnect;
+            if (!isServed) device_.PostMessage(message, current().number);
+        });
+    };
+    command(226, messageSocketConnect);
+    command(227, messageSocketClose);
+    command(228, messageSocketReset);
+    command(229, messageSocketDiscard);
+
+    reader(238, [=, this](size_t most) { return SocketRead(current(), most); });
+    reader(14, [=, this](size_t most) { return SocketPeek(current(), most); });
+    add(239, [=, this](Syscall& call) { SocketWrite(current(), call.ArgString(0)); });
+    add(240, [=, this](Syscall&) { SocketSend(current()); });
+    syscalls.getter(189, [=, this] {
+        std::lock_guard lock(device_.mutex);
+        return uint8_t(!SocketNextDatagram(current()));
+    });
+    syscalls.getter(241, [=, this] { return inHand(current()).left; });
+
+    add(236, [=, this](Syscall&) {
+        if (current().httpMode) return;
+        buffers_.BufferClear(buffer(SocketBuffer::receive));
+        inHand(current()).left = 0;
+    });
+    add(237, [=, this](Syscall&) {
+        if (!current().inUse()) buffers_.BufferClear(buffer(SocketBuffer::transmit));
+    });
+    add(243, [=, this](Syscall& call) {
+        if (current().httpMode) return;
+        current().roomThreshold = call.ArgWord(0);
+        current().roomArmed = device_.machine.event().code == eventSocketRoom ? 2 : 1;
+        device_.wakeMainLoop();
+    });
+
+    // What is on its way to a peer stays until the peer has it.
+    reader(637, [=, this](size_t most) {
+        bool isOwn = current().httpMode || (current().protocol == tcpSocket && current().inUse());
+        return isOwn ? std::string() : buffers_.take(buffer(SocketBuffer::transmit), most);
+    });
+    reader(640, [=, this](size_t most) { return buffers_.take(buffer(SocketBuffer::reply), most); });
+    reader(643, [=, this](size_t most) { return buffers_.take(buffer(SocketBuffer::combined), most); });
+    add(638, [=, this](Syscall& call) {
+        if (current().protocol != tcpSocket || current().httpMode) return;
+        buffers_.BufferWrite(buffer(SocketBuffer::receive), bytesOf(call.ArgString(0)));
+        buffers_.BufferCommitWrite(buffer(SocketBuffer::receive));
+        device_.wakeMainLoop();
+    });
+    appender(639, SocketBuffer::command);
+    appender(641, SocketBuffer::variables);
+    appender(642, SocketBuffer::combined);
+}
