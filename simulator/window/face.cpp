@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -37,6 +38,11 @@ void DisplayView::refresh() {
     if (panel_.readLcd(version_, picture_)) update();
 }
 
+QSize DisplayView::sizeHint() const {
+    double scale = std::ceil(devicePixelRatioF()) / devicePixelRatioF();
+    return QSizeF(Panel::width * scale + 2 * frame, Panel::height * scale + 2 * frame).toSize();
+}
+
 void DisplayView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -46,9 +52,13 @@ void DisplayView::paintEvent(QPaintEvent*) {
     painter.drawRoundedRect(glass, 8, 8);
     if (picture_.empty()) return;
 
-    int scale = std::max(1, std::min((width() - 2 * frame) / Panel::width, (height() - 2 * frame) / Panel::height));
-    QRect area(0, 0, Panel::width * scale, Panel::height * scale);
-    area.moveCenter(rect().center());
+    // Whole pixels of the screen, which may be finer than those that widgets count in.
+    double fineness = devicePixelRatioF();
+    double room =
+        std::min((width() - 2 * frame) * fineness / Panel::width, (height() - 2 * frame) * fineness / Panel::height);
+    double scale = std::max(1.0, std::floor(room)) / fineness;
+    QRectF area(0, 0, Panel::width * scale, Panel::height * scale);
+    area.moveTopLeft(QPointF(((rect().bottomRight() - area.bottomRight()) / 2 * fineness).toPoint()) / fineness);
     static_assert(sizeof(Panel::Colour) == 3);
     QImage image(&picture_[0].red, Panel::width, Panel::height, Panel::width * 3, QImage::Format_RGB888);
     painter.setRenderHint(QPainter::SmoothPixmapTransform, false);

@@ -12,7 +12,7 @@ class DisplayView : public QWidget {
 public:
     explicit DisplayView(const Panel& panel) : panel_(panel) {}
     void refresh();
-    QSize sizeHint() const override { return {Panel::width + 2 * frame, Panel::height + 2 * frame}; }
+    QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:

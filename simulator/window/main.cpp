@@ -5,8 +5,8 @@
 #include "platform/process.h"
 #include "simulator/device_threads.h"
 #include "simulator/host/computer.h"
+#include "simulator/window/dialogs.h"
 #include "simulator/window/main_window.h"
-#include "simulator/window/message.h"
 
 #include <QApplication>
 

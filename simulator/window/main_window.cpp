@@ -1,19 +1,16 @@
 #include "simulator/window/main_window.h"
 
 #include "platform/errors.h"
-#include "simulator/window/message.h"
+#include "simulator/window/dialogs.h"
 #include "simulator/window/settings_dialog.h"
 
-#include <QCoreApplication>
-#include <QDesktopServices>
+#include <QGuiApplication>
 #include <QMenuBar>
 #include <QPainter>
 #include <QScreen>
-#include <QUrl>
 
 namespace {
 
-constexpr char manualAddress[] = "https://kavor.example/manual/simulator";
 constexpr int refreshPeriod = 30; // ms
 
 QIcon deviceIcon() {
@@ -38,7 +35,9 @@ QIcon deviceIcon() {
 
 std::optional<QPoint> position(settings::Key& settings, const std::string& window) {
     auto left = settings.number(window + "PosLeft").value_or(-1), top = settings.number(window + "PosTop").value_or(-1);
-    return left == -1 || top == -1 ? std::nullopt : std::optional(QPoint(int(left), int(top)));
+    QPoint place{int(left), int(top)};
+    bool isReachable = left != -1 && top != -1 && QGuiApplication::screenAt(place); // the screen may have gone
+    return isReachable ? std::optional(place) : std::nullopt;
 }
 
 }
@@ -89,9 +88,9 @@ void MainWindow::addMenus() {
     reset("Clear the &Data Flash (fd.)", "Resetting FD file...", "fd");
 
     QMenu* help = menuBar()->addMenu("&Help");
-    add(help, "Online &Manual", [] { QDesktopServices::openUrl(QUrl(manualAddress)); })->setShortcut(Qt::Key_F1);
+    add(help, "Online &Manual", [] { openManual("simulator"); })->setShortcut(Qt::Key_F1);
     help->addSeparator();
-    add(help, "&About", [] { showInformation("KvOS Simulator\nVersion 1.0.0 (x86)"); });
+    add(help, "&About", [] { showInformation("KvOS Simulator\nVersion 1.0.0 (x86)", "About"); });
 }
 
 void MainWindow::setAlwaysOnTop(bool on) {
@@ -140,5 +139,5 @@ void MainWindow::closeEvent(QCloseEvent*) {
     } catch (const errors::SystemError& error) {
         computer_.LogMessage(error.what());
     }
-    QCoreApplication::quit();
+    QGuiApplication::quit();
 }

@@ -1,11 +1,13 @@
 #include "simulator/window/settings_dialog.h"
 
 #include "simulator/host/raw_transport.h"
+#include "simulator/window/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QShortcut>
 #include <QVBoxLayout>
 
 SettingsDialog::SettingsDialog(QWidget* parent, settings::Key& settings)
@@ -44,6 +46,7 @@ SettingsDialog::SettingsDialog(QWidget* parent, settings::Key& settings)
         store();
         accept();
     });
+    connect(new QShortcut(Qt::Key_F1, this), &QShortcut::activated, this, [] { openManual("simulator-network"); });
     usePcap_->setChecked(settings_.number("UseWinPcap").value_or(0));
     enable(usePcap_->isChecked());
     fillAdapters();
