@@ -45,7 +45,6 @@ void Datagrams::answerCommand(const Source& from, std::span<const uint8_t> comma
     network::Address address{from.ip, from.port};
     std::string reply = device_.monitor.ProcessCommand(textOf(command), {.mac = from.mac, .address = address});
     if (!reply.empty()) sendFromMonitor(reply, {from.interface, from.mac}, address);
-    if (device_.monitor.restartWanted()) device_.host.restart();
 }
 
 void Datagrams::deliver(uint8_t protocol, const Source& from, uint16_t port, std::span<const uint8_t> data) {

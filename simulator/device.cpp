@@ -122,13 +122,13 @@ bool Device::receivePacket() {
         answerCommand(textOf(packet), from);
     else if (hooks.frame)
         hooks.frame(packet);
+    if (monitor.restartWanted()) restart();
     return true;
 }
 
 void Device::answerCommand(std::string_view datagram, const network::Address& from) {
     std::string reply = monitor.ProcessCommand(datagram, {.address = from});
     if (!reply.empty()) host.transport().send(bytesOf(reply), from);
-    if (monitor.restartWanted()) restart();
 }
 
 void Device::restart() {

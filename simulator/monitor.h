@@ -35,7 +35,7 @@ public:
 
     // The reply to a command; empty for none.
     std::string ProcessCommand(std::string_view datagram, const Sender& sender);
-    // To be asked after the reply has been sent.
+    // The device restarts as soon as the reply has been sent.
     bool restartWanted() const { return restartWanted_; }
 
     // The machine's state for the host that controls it, after a stop; empty while there is no such host.

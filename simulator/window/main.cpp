@@ -9,6 +9,9 @@
 #include "simulator/window/main_window.h"
 
 #include <QApplication>
+#include <QSocketNotifier>
+#include <csignal>
+#include <sys/signalfd.h>
 
 namespace {
 
@@ -34,9 +37,20 @@ QString prepare(Computer& computer) {
     return {};
 }
 
+// Readable when the user or the system asks the program to end. Threads that start later ignore these endings too.
+int endSignals() {
+    sigset_t endings;
+    sigemptyset(&endings);
+    for (int signal : {SIGINT, SIGTERM, SIGHUP})
+        sigaddset(&endings, signal);
+    sigprocmask(SIG_BLOCK, &endings, nullptr);
+    return signalfd(-1, &endings, SFD_CLOEXEC);
+}
+
 }
 
 int main(int argc, char** argv) {
+    int endings = endSignals();
     QApplication application(argc, argv);
     application.setApplicationName("KvOS Simulator");
 
@@ -60,6 +74,8 @@ int main(int argc, char** argv) {
         QMetaObject::invokeMethod(
             &window, [&] { window.close(); }, Qt::QueuedConnection);
     };
+    QSocketNotifier ended(endings, QSocketNotifier::Read);
+    QObject::connect(&ended, &QSocketNotifier::activated, &window, &QWidget::close);
     DeviceThreads threads(device);
     window.show();
     return application.exec();
