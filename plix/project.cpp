@@ -33,7 +33,9 @@ void saveFile(const ini::File& file, const std::string& path) {
     try {
         file.save(path);
     } catch (const errors::SystemError& error) {
-        throw com::ComError(HRESULT_FROM_WIN32(error.code()), text::formatWide("error writing file '%s'", path));
+        throw com::ComError(
+            HRESULT_FROM_WIN32(error.code()),
+            text::formatWide("unable to create file '%s': %s (%d)", path, errors::message(error.code()), error.code()));
     }
 }
 

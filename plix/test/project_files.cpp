@@ -284,7 +284,8 @@ TEST(ProjectFile, TellsWhatIsWrong) {
     EXPECT_EQ(failure(project->Load(Bstr(folder / "bad.kpr"))), "80070057 invalid item in section [file2]");
     EXPECT_THAT(itemPaths(project), ElementsAre("a.kbs"));
     EXPECT_EQ(failure(project->Save(Bstr(folder / "none/a.kpr"))),
-              "80070003 error writing file '" + folder / "none/a.kpr" + "'");
+              "80070003 unable to create file '" + folder / "none/a.kpr" +
+                  "': The system cannot find the path specified. (3)");
 }
 
 TEST(ProjectFile, SurvivesAFullDisk) {
