@@ -30,7 +30,7 @@ protected:
 };
 
 TEST_F(Linking, ChecksTheDevicesSizes) {
-    compile("Dim b As Byte\nSub Main()\nb = 1\nEnd Sub\n", "a.obj");
+    compile("Dim b As Word\nSub Main()\nb = 1\nEnd Sub\n", "a.obj");
     const std::string report = link({"a.obj", "-m", "-v"});
     ASSERT_EQ(report, text::format("0\nApplication file size: %d bytes\n"
                                    "Required variable memory (RAM) size: 2 bytes\n"

@@ -154,15 +154,15 @@ TEST_F(ProjectObjects, SetsKeepEachNumberOnceInItsOrder) {
 
 TEST_F(ProjectObjects, ScriptsReachMembersByNumber) {
     auto item = add("basic", "a.kbs");
-    Variant result, bookmark;
+    Variant name, bookmark, line, none;
     EXPECT_EQ(invoke(project.get(), 0x1911, DISPATCH_PROPERTYPUT, {Variant(u"Demo")}), S_OK);
-    EXPECT_EQ(invoke(project.get(), 0x1911, DISPATCH_PROPERTYGET, {}, &result), S_OK);
-    EXPECT_EQ(bstrUtf8(result.bstrVal), "Demo");
+    EXPECT_EQ(invoke(project.get(), 0x1911, DISPATCH_PROPERTYGET, {}, &name), S_OK);
+    EXPECT_EQ(bstrUtf8(name.bstrVal), "Demo");
     EXPECT_EQ(invoke(item.get(), 0x1902, DISPATCH_METHOD, {Variant(LONG(4)), Variant(true)}, &bookmark), S_OK);
     EXPECT_EQ(bookmark.vt, VT_DISPATCH);
-    EXPECT_EQ(invoke(bookmark.pdispVal, 0x18EE, DISPATCH_PROPERTYGET, {}, &result), S_OK);
-    EXPECT_EQ(result.lVal, 4);
+    EXPECT_EQ(invoke(bookmark.pdispVal, 0x18EE, DISPATCH_PROPERTYGET, {}, &line), S_OK);
+    EXPECT_EQ(line.lVal, 4);
     EXPECT_EQ(invoke(project.get(), 0x1925, DISPATCH_METHOD, {Variant(item.get())}), S_OK);
-    EXPECT_EQ(invoke(project.get(), 0x1922, DISPATCH_PROPERTYGET, {Variant(LONG(0))}, &result), E_INVALIDARG);
-    EXPECT_EQ(invoke(project.get(), 0x1922, DISPATCH_PROPERTYGET, {Variant(u"x")}, &result), DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(invoke(project.get(), 0x1922, DISPATCH_PROPERTYGET, {Variant(LONG(0))}, &none), E_INVALIDARG);
+    EXPECT_EQ(invoke(project.get(), 0x1922, DISPATCH_PROPERTYGET, {Variant(u"x")}, &none), DISP_E_TYPEMISMATCH);
 }
