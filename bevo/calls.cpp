@@ -86,24 +86,50 @@ void CodeGenerator::passArguments(const FUNCTION& procedure, OperandList& argume
 // All system calls share one place for their arguments, so whatever needs another system call comes first: conversions,
 // then copies, the last one first because each may write over what lies before it.
 void CodeGenerator::passSystemArguments(const FUNCTION& procedure, OperandList& arguments) {
-    const auto isByRef = [&](size_t i) { return procedure.parameters[i]->isByRef(); };
-    const auto isSimple = [&](size_t i) { return isByRef(i) || isRegisterType(*procedure.parameters[i]->type); };
+    const auto isDirect = [&](size_t i) {
+        return procedure.parameters[i]->isByRef() || isRegisterType(*procedure.parameters[i]->type);
+    };
+    // A text, array or structure that begins where the copying call has its own arguments is moved piece by piece.
+    const auto isMoved = [&](size_t i) {
+        const Variable& parameter = *procedure.parameters[i];
+        return !parameter.isByRef() && parameter.type->size != parameter.type->payload &&
+               parameter.address->value < 2u * emitter.widths.data;
+    };
     for (size_t i = 0; i < arguments.size(); ++i) {
-        DATA_TYPE* type = procedure.parameters[i]->type;
-        if (isByRef(i) || isPlainCopy(*type, *arguments[i]->type)) continue;
-        const OperandRef converted = NewTemporary(type);
+        const Variable& parameter = *procedure.parameters[i];
+        if (parameter.isByRef() || (!isMoved(i) && isPlainCopy(*parameter.type, *arguments[i]->type))) continue;
+        const OperandRef converted = NewTemporary(parameter.type);
         Assign(converted, arguments[i]);
         arguments[i] = converted;
     }
     for (size_t i = arguments.size(); i-- > 0;)
-        if (!isSimple(i)) passArgument(*procedure.parameters[i], arguments[i]);
-    for (size_t i = 0; i < arguments.size(); ++i)
-        if (isSimple(i)) passArgument(*procedure.parameters[i], arguments[i]);
+        if (!isDirect(i) && !isMoved(i)) passArgument(*procedure.parameters[i], arguments[i]);
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (isMoved(i))
+            moveBytes(*procedure.parameters[i], *arguments[i]);
+        else if (isDirect(i))
+            passArgument(*procedure.parameters[i], arguments[i]);
+    }
+}
+
+void CodeGenerator::moveBytes(const Variable& parameter, const Operand& source) {
+    SpillRegister();
+    const uint32_t size = source.type->size;
+    for (uint32_t at = 0, step = 0; at < size; at += step) {
+        const bool isWhole = size - at >= emitter.widths.data;
+        step = isWhole ? emitter.widths.data : 1;
+        emitter.Emit(!isWhole      ? pcode::LOA8
+                     : hasWideData ? pcode::LOA32
+                                   : pcode::LOA16,
+                     emitter.SubAddress(*source.variable->address, at));
+        emitter.EmitByte(!isWhole ? pcode::STO8 : hasWideData ? pcode::STO32 : pcode::STO16);
+        emitter.Emit(parameter.address->value + at, emitter.widths.data);
+    }
 }
 
 // No system call is needed but the one that copies values of this very kind.
 bool CodeGenerator::isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) const {
-    if (isRegisterType(to)) return isRegisterType(from) || storedAs(from) <= MOFA_TYPE_LONG;
+    if (isRegisterType(to)) return storedAs(from) <= MOFA_TYPE_LONG;
     const bool isLong = storedAs(to) == MOFA_TYPE_DWORD || storedAs(to) == MOFA_TYPE_LONG;
     if (isLong) return storedAs(from) == MOFA_TYPE_DWORD || storedAs(from) == MOFA_TYPE_LONG;
     return to.code == from.code;

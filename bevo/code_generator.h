@@ -114,6 +114,7 @@ private:
     void passArguments(const FUNCTION& procedure, OperandList& arguments);
     void passSystemArguments(const FUNCTION& procedure, OperandList& arguments);
     void passArgument(Variable& parameter, const OperandRef& argument);
+    void moveBytes(const Variable& parameter, const Operand& source);
     bool isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) const;
     void storeAddress(const Variable& pointer);
     void CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace);

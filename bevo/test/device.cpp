@@ -251,6 +251,13 @@ const Service services[] = {
          if (!output.empty() && !call.device.isPage) output += ' ';
          output += call.text();
      }},
+    {"repeat(text As String(6), times As Byte)",
+     [](Firmware& call) {
+         const std::string text = call.textAt(0);
+         call.next = 8;
+         for (uint8_t times = call.value<uint8_t>(); times; --times)
+             call.device.output += text;
+     }},
     {"lamp_get() As Word", [](Firmware& call) { call.giveBack(call.device.lampLevel); }},
     {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},
 };
