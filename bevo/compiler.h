@@ -154,7 +154,7 @@ private:
         Nesting(const Nesting&) = delete;
 
     private:
-        static constexpr int limit = 1000;
+        static constexpr int limit = 1500;
         int& depth_;
     };
 
