@@ -2,6 +2,8 @@
 
 #include "platform/process.h"
 
+#include <gtest/gtest.h>
+
 #include <cmath>
 
 namespace {
@@ -403,4 +405,14 @@ std::string Device::serve(const std::string& page) {
         output += error.what();
     }
     return output;
+}
+
+void expectAll(const std::string& declarations, std::initializer_list<Case> cases) {
+    Device small(16, 16), large(24, 32);
+    for (const Case& each : cases) {
+        const std::string source = "Sub print(text As String)\nwrite(text)\nEnd Sub\n" + declarations +
+                                   "\nSub start()\n" + each.statements + "\nEnd Sub\n";
+        EXPECT_EQ(small.run(source), each.printed) << "16 bits: " << each.statements;
+        EXPECT_EQ(large.run(source), each.printed) << "32 bits: " << each.statements;
+    }
 }

@@ -4,6 +4,7 @@
 #include "interfaces/mofa.h"
 #include "platform/test/temporary_folder.h"
 
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -41,3 +42,11 @@ private:
     Ref<IMofaFile> program_;
     std::vector<uint8_t> code_;
 };
+
+// Runs the statements as "Sub start()" behind the declarations, on a device with 16-bit addresses and on one with 24
+// and 32 bits. "print" writes a value of any type.
+struct Case {
+    const char* statements;
+    const char* printed;
+};
+void expectAll(const std::string& declarations, std::initializer_list<Case> cases);

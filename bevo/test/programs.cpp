@@ -2,27 +2,6 @@
 
 #include <gtest/gtest.h>
 
-namespace {
-
-struct Case {
-    const char* statements;
-    const char* printed;
-};
-
-constexpr const char* printAnything = "Sub print(text As String)\nwrite(text)\nEnd Sub\n";
-
-// Runs each on a device with 16-bit addresses and on one with 24 and 32 bits.
-void expectAll(const std::string& declarations, std::initializer_list<Case> cases) {
-    Device small(16, 16), large(24, 32);
-    for (const Case& each : cases) {
-        const std::string source = printAnything + declarations + "\nSub start()\n" + each.statements + "\nEnd Sub\n";
-        EXPECT_EQ(small.run(source), each.printed) << "16 bits: " << each.statements;
-        EXPECT_EQ(large.run(source), each.printed) << "32 bits: " << each.statements;
-    }
-}
-
-}
-
 TEST(Programs, Numbers) {
     expectAll(
         "Dim b As Byte = 200 Dim c As Char = -5 Dim w As Word = 60000 Dim s As Short = -300 Dim d As Dword = "
