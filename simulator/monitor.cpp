@@ -150,7 +150,10 @@ const Monitor::Answer& Monitor::answerOnce(const std::string& datagram, const st
     auto known = std::ranges::find_if(answered_, [&](const Answered& old) {
         return old.datagram == datagram && old.sender == sender && now - old.time < answerTime;
     });
-    if (known != answered_.end()) return known->answer;
+    if (known != answered_.end()) {
+        known->time = now;
+        return known->answer;
+    }
     if (answered_.size() == keptAnswers) answered_.pop_front();
     answered_.push_back({datagram, sender, answer(command, sender), now});
     return answered_.back().answer;

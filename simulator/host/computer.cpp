@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/host.h"
 #include "platform/path.h"
+#include "simulator/host/adapters.h"
 #include "simulator/host/raw_transport.h"
 #include "simulator/host/udp_transport.h"
 #include "simulator/storage.h"
@@ -91,7 +92,11 @@ std::string Computer::serialNumber() {
     number = text::format("%08X%04X%04X", id.Data1, id.Data2, id.Data3);
     for (uint8_t byte : id.Data4)
         number += text::format("%02X", byte);
-    settings.set("SerialNumber", number);
+    try {
+        settings.set("SerialNumber", number);
+    } catch (const errors::SystemError& error) {
+        LogMessage(error.what()); // the device has another number next time
+    }
     return number;
 }
 

@@ -1,5 +1,7 @@
 #include "simulator/host/raw_transport.h"
 
+#include "simulator/host/adapters.h"
+
 #include <algorithm>
 #include <pcap/pcap.h>
 
@@ -65,17 +67,19 @@ bool RawTransport::openAdapter(const Adapter& adapter) {
     return true;
 }
 
-bool RawTransport::isUp() {
-    if (!capture_) return false;
-    auto all = network::adapters();
+std::optional<network::Adapter> RawTransport::ownAdapter() const {
+    auto all = knownAdapters();
     auto own = std::ranges::find(all, adapter_, &network::Adapter::name);
-    return own != all.end() && own->up;
+    return own == all.end() ? std::nullopt : std::optional(*own);
+}
+
+bool RawTransport::isUp() {
+    auto own = ownAdapter();
+    return capture_ && own && own->up;
 }
 
 network::MacAddress RawTransport::macAddress() {
-    auto all = network::adapters();
-    auto own = std::ranges::find(all, adapter_, &network::Adapter::name);
-    if (own != all.end()) return own->mac;
+    if (auto own = ownAdapter()) return own->mac;
     log_.LogMessage("Failed to get address from WinPcap device");
     return {};
 }

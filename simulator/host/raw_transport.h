@@ -34,6 +34,7 @@ public:
 private:
     bool fail(const std::string& message);
     bool openAdapter(const Adapter& adapter);
+    std::optional<network::Adapter> ownAdapter() const;
 
     struct Close {
         void operator()(pcap* capture) const;

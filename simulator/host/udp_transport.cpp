@@ -1,16 +1,9 @@
 #include "simulator/host/udp_transport.h"
 
 #include "platform/errors.h"
+#include "simulator/host/adapters.h"
 
-#include <algorithm>
 #include <cerrno>
-
-network::MacAddress firstAdapterAddress() {
-    auto adapters = network::adapters();
-    auto first = std::ranges::find_if(
-        adapters, [](auto& adapter) { return !adapter.loopback && adapter.mac != network::MacAddress{}; });
-    return first == adapters.end() ? network::MacAddress{} : first->mac;
-}
 
 bool UdpTransport::open() {
     if (socket_) return true;

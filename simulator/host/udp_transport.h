@@ -28,6 +28,3 @@ private:
     bool failureLogged_ = false;
     Wakeup wakeup_;
 };
-
-// Of the first adapter that is a real one; zeros without any.
-network::MacAddress firstAdapterAddress();
