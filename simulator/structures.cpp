@@ -74,7 +74,7 @@ void ArrayElementAddress(Syscall& call, const Image& image) {
         if (type.isArray()) address += index * element.m_Size;
         for (uint16_t before = 0; type.isStructure() && before < index; ++before)
             address += type.element(before).m_Size;
-        place = isNested(element) ? std::optional(element.m_TypeDesc) : std::nullopt;
+        place = isNested(element) ? std::optional(uint16_t(element.m_TypeDesc)) : std::nullopt;
     }
     call.SetResultDword(5 + 2 * mostIndices, address);
 }

@@ -162,7 +162,7 @@ TEST(FlashDisk, PowerCutInATransactionLeavesTheOldOrTheNewContents) {
 }
 
 TEST(FlashDisk, PowerCutOutsideATransactionLeavesTheOtherFilesWhole) {
-    std::string text = longText(2000);
+    std::string text = longText(5000), filling = longText(30000); // the victim's sectors lie in two parts of the table
     struct {
         const char* name;
         std::function<void(FlashDiskDevice&)> change;
@@ -186,7 +186,7 @@ TEST(FlashDisk, PowerCutOutsideATransactionLeavesTheOtherFilesWhole) {
         cutPower(
             0,
             [&](FlashDiskDevice& device) {
-                device.create("first", text);
+                device.create("first", filling);
                 device.create("victim", text);
                 device.create("last", text);
             },
@@ -201,7 +201,7 @@ TEST(FlashDisk, PowerCutOutsideATransactionLeavesTheOtherFilesWhole) {
                 }
                 EXPECT_EQ(device.create("filler", text), done);
                 EXPECT_EQ(device.content("filler"), text);
-                EXPECT_EQ(device.content("first"), text);
+                EXPECT_EQ(device.content("first"), filling);
                 EXPECT_EQ(device.content("last"), text);
             });
     }

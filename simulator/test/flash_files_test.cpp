@@ -1,6 +1,7 @@
 #include "simulator/test/flash_disk_device.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -248,6 +249,85 @@ TEST_F(FlashFilesTest, ChainsThatLeadAstrayDoNoHarm) {
         device.mount();
         EXPECT_EQ(files.FileDelete("a"), test.remove) << test.next;
     }
+}
+
+// Eight open files share one buffer.
+TEST_F(FlashFilesTest, ManyChangesLeaveWhatTheyShould) {
+    struct Model {
+        std::string content;
+        size_t offset = 0;
+    };
+    std::array<Model, FlashFiles::fileNumbers> models;
+    std::minstd_rand random(1);
+    auto below = [&](size_t limit) { return size_t(random() % limit); };
+    auto open = [&](uint8_t number) {
+        files.currentNumber = number;
+        return files.FileOpen(std::to_string(number));
+    };
+    for (uint8_t number = 0; number < models.size(); ++number) {
+        files.FileCreate(std::to_string(number));
+        ASSERT_EQ(open(number), done);
+    }
+    for (int step = 0; step < 20000; ++step) {
+        auto number = uint8_t(below(models.size()));
+        auto& [content, offset] = models[number];
+        files.currentNumber = number;
+        switch (below(20)) {
+        case 0: {
+            auto sectors = uint32_t(1 + below(3));
+            ASSERT_EQ(files.FileCutFront(sectors), done);
+            content.erase(0, sectors * 256);
+            offset = 0;
+            break;
+        }
+        case 1: {
+            size_t size = below(content.size() + 10);
+            ASSERT_EQ(files.FileSetSize(uint32_t(size)), done);
+            content.resize(std::min(size, content.size()));
+            offset = std::min(offset, content.size());
+            break;
+        }
+        case 2:
+            ASSERT_EQ(files.FileDelete(std::to_string(number)), done);
+            ASSERT_EQ(files.FileCreate(std::to_string(number)), done);
+            ASSERT_EQ(open(number), done);
+            content.clear();
+            offset = 0;
+            break;
+        case 3:
+            if (below(50)) break;
+            ASSERT_EQ(device.mount(), done);
+            for (uint8_t each = 0; each < models.size(); ++each) {
+                ASSERT_EQ(open(each), done);
+                models[each].offset = 0;
+            }
+            break;
+        case 4:
+        case 5:
+        case 6:
+            offset = below(content.size() + 1);
+            ASSERT_EQ(files.FileSetPointer(uint32_t(offset + 1)), done);
+            break;
+        case 7:
+        case 8:
+        case 9:
+        case 10: {
+            size_t count = below(256);
+            ASSERT_EQ(files.FileRead(uint8_t(count)), content.substr(offset, count)) << step;
+            offset = std::min(offset + count, content.size());
+            break;
+        }
+        default: {
+            std::string data(below(256), char('a' + below(26)));
+            ASSERT_EQ(files.FileWrite(data), done) << step;
+            content.replace(offset, data.size(), data);
+            offset += data.size();
+        }
+        }
+    }
+    ASSERT_EQ(device.mount(), done);
+    for (uint8_t number = 0; number < models.size(); ++number)
+        EXPECT_EQ(device.content(std::to_string(number)), models[number].content);
 }
 
 }
