@@ -117,15 +117,7 @@ DiskStatus FlashDisk::FlashDiskMount() {
         selectedBuffer = 0;
 
         readBootRecord();
-        for (uint32_t slot = 0; slot < layout_.journal; ++slot) {
-            SectorBuffer page;
-            transfer(Access::read, layout_.journalStart() + slot, page);
-            auto entries = readJournalHeader(page);
-            if (!entries) continue;
-            copyFromJournal(*entries);
-            eraseSector(uint16_t(layout_.journalStart() + slot));
-            break;
-        }
+        finishCommit();
         directory_ = findLogicalSectors(1, layout_.directory, mostDirectorySectors);
         if (directory_.places.size() != layout_.directory / 2u) throw DiskFailure{DiskStatus::formatError, 11};
         table_ = findLogicalSectors(layout_.tableStart(), layout_.table, mostTableSectors);
@@ -225,7 +217,7 @@ FlashDisk::Layout FlashDisk::plan(uint16_t sectors, uint8_t files, uint8_t journ
     int logicalDirectory = std::min<int>((files + 3) / 4, mostDirectorySectors);
     int directory = std::max(2 * logicalDirectory, leastDirectory);
     int room = sectors - journal - directory - 2;
-    if (room > 0 && (room % 130 == 1 || room % 130 == 2)) room -= room % 130; // no table for one or two sectors
+    if (room % 130 == 1 || room % 130 == 2) room -= room % 130; // no table for one or two sectors
     if (room < leastRoom) throw DiskFailure{DiskStatus::invalidParameter, 22};
     int table = std::max<int>(tableSectorsFor(uint32_t(room)), leastTable);
     return {uint16_t(directory), uint16_t(table), uint16_t(room - table), journal};
@@ -375,6 +367,18 @@ DiskStatus FlashDisk::FlashDiskTransactionCommit() {
         copyFromJournal(entries);
         eraseSector(headerPlace);
     });
+}
+
+// Does what a power cut has kept the last commit from.
+void FlashDisk::finishCommit() {
+    for (uint32_t slot = 0; slot < layout_.journal; ++slot) {
+        SectorBuffer page;
+        transfer(Access::read, layout_.journalStart() + slot, page);
+        auto entries = readJournalHeader(page);
+        if (!entries) continue;
+        copyFromJournal(*entries);
+        return eraseSector(uint16_t(layout_.journalStart() + slot));
+    }
 }
 
 void FlashDisk::requireJournal() const {

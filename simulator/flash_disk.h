@@ -159,6 +159,7 @@ private:
     void requireJournal() const;
     static SectorBuffer journalHeader(const std::vector<JournalEntry>& entries);
     std::optional<std::vector<JournalEntry>> readJournalHeader(const SectorBuffer& page) const;
+    void finishCommit();
     void copyFromJournal(const std::vector<JournalEntry>& entries);
     void endTransaction();
     void giveBufferAway();

@@ -53,14 +53,14 @@ bool isNested(const MOFA_RTTI_ELEMENT_DESC& element) {
     return element.m_Type == MOFA_RTTI_ARRAY || element.m_Type == MOFA_RTTI_STRUCT;
 }
 
-// For a(2).name(5): the array, 2 indices and their values; a member's index is its number.
+// For items(2).prices(5) the application passes 3 indices: 2, the number of the member "prices", 5.
 void ArrayElementAddress(Syscall& call, const Image& image) {
     constexpr uint8_t mostIndices = 8;
     uint32_t address = call.ArgDword(0);
     std::optional<uint16_t> place = call.ArgReferenced<uint16_t>(0);
     for (uint32_t i = 0; i < call.ArgByteMax(4, mostIndices); ++i) {
         Type type(image, place.value_or(0));
-        if (!place || !type.count()) {
+        if (!place || !type.isKnown() || !type.count()) {
             call.status = statusOutOfRange;
             break;
         }
@@ -71,7 +71,7 @@ void ArrayElementAddress(Syscall& call, const Image& image) {
         }
         if (type.hasHeader()) address += headerSize;
         MOFA_RTTI_ELEMENT_DESC element = type.element(index);
-        if (type.isArray()) address += index * element.m_Size;
+        if (type.isArray()) address += uint32_t(index) * element.m_Size;
         for (uint16_t before = 0; type.isStructure() && before < index; ++before)
             address += type.element(before).m_Size;
         place = isNested(element) ? std::optional(uint16_t(element.m_TypeDesc)) : std::nullopt;

@@ -141,24 +141,30 @@ void cutPower(uint8_t journal, const std::function<void(FlashDiskDevice&)>& prep
 
 TEST(FlashDisk, PowerCutInATransactionLeavesTheOldOrTheNewContents) {
     std::string before = longText(600), added = "new";
-    bool sawOld = false;
-    cutPower(
-        20, [&](FlashDiskDevice& device) { device.create("kept", before); },
-        [&](FlashDiskDevice& device) {
-            device.disk.FlashDiskTransactionStart();
-            device.create("created", added);
-            device.files.FileOpen("kept");
-            device.append(added);
-            device.disk.FlashDiskTransactionCommit();
-        },
-        [&](FlashDiskDevice& device, bool complete) {
-            bool isOld = device.content("created") == "missing";
-            EXPECT_FALSE(isOld && complete);
-            sawOld |= isOld;
-            EXPECT_EQ(device.content("kept"), isOld ? before : before + added);
-            EXPECT_EQ(device.content("created"), isOld ? "missing" : added);
-        });
-    EXPECT_TRUE(sawOld);
+    for (bool relocating : {true, false}) {
+        int old = 0;
+        cutPower(
+            20,
+            [&](FlashDiskDevice& device) {
+                device.disk.relocating = relocating;
+                device.create("kept", before);
+            },
+            [&](FlashDiskDevice& device) {
+                device.disk.FlashDiskTransactionStart();
+                device.create("created", added);
+                device.files.FileOpen("kept");
+                device.append(added);
+                device.disk.FlashDiskTransactionCommit();
+            },
+            [&](FlashDiskDevice& device, bool complete) {
+                bool isOld = device.content("created") == "missing";
+                EXPECT_FALSE(isOld && complete);
+                old += isOld;
+                EXPECT_EQ(device.content("kept"), isOld ? before : before + added);
+                EXPECT_EQ(device.content("created"), isOld ? "missing" : added);
+            });
+        EXPECT_GT(old, 5);
+    }
 }
 
 TEST(FlashDisk, PowerCutOutsideATransactionLeavesTheOtherFilesWhole) {
