@@ -1,4 +1,5 @@
 #include "interfaces/mofa.h"
+#include "platform/properties.h"
 #include "platform/test/temporary_folder.h"
 
 #include <gtest/gtest.h>
@@ -8,9 +9,7 @@ namespace {
 Ref<IMofaFileBase> newFile() { return com::create<IMofaFileBase>(u"mofa.mofafilebase"); }
 
 Ref<IMofaSection> section(const Ref<IMofaFileBase>& file, MOFA_SECTIONS number) {
-    Ref<IUnknown> section;
-    com::check(file->get_Section(number, section.put()));
-    return section.as<IMofaSection>();
+    return com::get(*file, &IMofaFileBase::get_Section, number).as<IMofaSection>();
 }
 
 }
@@ -26,9 +25,7 @@ TEST(FileBase, SectionsGrowAndReadWithinTheirBytes) {
     for (auto [offset, size] : {std::pair(6, 2), {8, 0}, {-1, 1}, {0, -1}})
         EXPECT_EQ(code->ReadFrom(offset, bytes, size), E_INVALIDARG);
     EXPECT_EQ(code->Clear(), S_OK);
-    LONG size = -1;
-    EXPECT_EQ(code->GetSize(&size), S_OK);
-    EXPECT_EQ(size, 0);
+    EXPECT_EQ(com::get(*code, &IMofaSection::GetSize), 0);
 }
 
 TEST(FileBase, SavedHeaderAndSectionsAreLoadedAgain) {
@@ -47,26 +44,20 @@ TEST(FileBase, SavedHeaderAndSectionsAreLoadedAgain) {
 
     auto loaded = newFile();
     ASSERT_EQ(loaded->Load(path), S_OK);
-    Bstr text, none(u"x");
-    loaded->get_SrcFilePath(text.put());
-    EXPECT_EQ(text.view(), u"lamp.kbs");
-    EXPECT_EQ(loaded->get_ProjectName(none.put()), S_OK);
-    EXPECT_EQ(none.get(), nullptr);
-    LONG flags = 0, stack = 0, offset = 0;
-    loaded->get_Flags(&flags), loaded->get_StackSize(&stack);
-    EXPECT_EQ(flags, MOFA_FLAG_DATA32);
-    EXPECT_EQ(stack, 6);
-    section(loaded, MOFA_SECTION_CODE)->GetOffset(&offset);
-    EXPECT_GT(offset, 48 + 8 * 20);
-    EXPECT_EQ(loaded->get_Symbol(0, text.put()), S_OK);
-    EXPECT_EQ(text.view(), u"gr\u00FCn");
+    EXPECT_EQ(com::get(*loaded, &IMofaFileBase::get_SrcFilePath), "lamp.kbs");
+    EXPECT_EQ(com::get(*loaded, &IMofaFileBase::get_Flags), MOFA_FLAG_DATA32);
+    EXPECT_EQ(com::get(*loaded, &IMofaFileBase::get_StackSize), 6);
+    EXPECT_GT(com::get(*section(loaded, MOFA_SECTION_CODE), &IMofaSection::GetOffset), 48 + 8 * 20);
+    EXPECT_EQ(com::get(*loaded, &IMofaFileBase::get_Symbol, 0), "gr\u00FCn");
+    Bstr text;
+    EXPECT_EQ(loaded->get_ProjectName(text.put()), S_OK);
+    EXPECT_EQ(text.get(), nullptr);
     EXPECT_EQ(loaded->get_Symbol(-1, text.put()), S_FALSE);
     EXPECT_EQ(loaded->get_Symbol(-2, text.put()), E_INVALIDARG);
 
     loaded->Clear();
-    loaded->get_SrcFilePath(text.put()), loaded->get_StackSize(&stack);
-    EXPECT_EQ(text.view(), u"lamp.kbs"); // outlives Clear, like flags and configuration
-    EXPECT_EQ(stack, 0);
+    EXPECT_EQ(com::get(*loaded, &IMofaFileBase::get_SrcFilePath), "lamp.kbs"); // like flags and configuration
+    EXPECT_EQ(com::get(*loaded, &IMofaFileBase::get_StackSize), 0);
 }
 
 TEST(FileBase, FailuresSayWhatIsWrong) {

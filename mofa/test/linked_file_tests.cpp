@@ -7,12 +7,8 @@
 
 namespace {
 
-std::string resourceName(const Ref<IMofaFile>& file, LONG index) {
-    Ref<IUnknown> resource;
-    Bstr name;
-    com::check(file->get_ResourceFile(index, resource.put()));
-    resource.as<IMofaLinkedFile>()->GetFileName(name.put());
-    return name.utf8();
+Ref<IMofaLinkedFile> resource(const Ref<IMofaFile>& file, LONG index) {
+    return com::get(*file, &IMofaFile::get_ResourceFile, index).as<IMofaLinkedFile>();
 }
 
 }
@@ -31,16 +27,14 @@ TEST(LinkedFiles, KeepTheFolderOfRelativePaths) {
     auto file = newMofaFile();
     for (LONG i = 0; i < LONG(std::size(cases)); ++i) {
         EXPECT_EQ(file->LinkResourceFile(Bstr(cases[i].first)), S_OK) << cases[i].first;
-        EXPECT_EQ(resourceName(file, i), cases[i].second);
+        EXPECT_EQ(com::get(*resource(file, i), &IMofaLinkedFile::GetFileName), cases[i].second);
     }
     EXPECT_EQ(file->LinkLibFile(Bstr("missing.tdl")), HRESULT(0x80070002));
     files::changeFolder(previous);
 
-    Ref<IUnknown> last;
-    file->get_ResourceFile(5, last.put());
     char bytes[7] = "......";
-    EXPECT_EQ(last.as<IMofaLinkedFile>()->GetData(bytes, 5), HRESULT(0x8007007A));
-    EXPECT_EQ(last.as<IMofaLinkedFile>()->GetData(bytes, 7), S_OK);
+    EXPECT_EQ(resource(file, 5)->GetData(bytes, 5), HRESULT(0x8007007A));
+    EXPECT_EQ(resource(file, 5)->GetData(bytes, 7), S_OK);
     EXPECT_STREQ(bytes, "pixels");
 }
 
@@ -63,19 +57,16 @@ TEST(FileInfo, TellsWhatTheMakeUtilityCompares) {
 
     auto info = com::create<IMofaFileInfo>(u"mofa.mofafileinfo");
     ASSERT_EQ(info->Load(Bstr(path)), S_OK);
-    Bstr source, version, resources, include, project;
-    LONG flags = 0, count = 0;
-    info->get_SrcFilePath(source.put()), info->get_FirmwareVer(version.put()), info->get_ResFileList(resources.put());
-    info->get_Flags(&flags), info->get_IncNameCount(&count), info->get_IncName(0, include.put());
-    EXPECT_EQ(source.view(), u"/home/ada/lamp.kbs");
-    EXPECT_EQ(version.view(), u"5.0");
-    EXPECT_EQ(resources.view(), u"a.html;b.gif");
-    EXPECT_EQ(include.view(), u"lamp.kbh");
-    EXPECT_EQ(flags, MOFA_FLAG_DEBUG);
-    EXPECT_EQ(count, 2);
-    EXPECT_EQ(info->get_IncName(2, include.put()), E_INVALIDARG);
-    EXPECT_EQ(info->get_ProjectName(project.put()), S_OK);
-    EXPECT_EQ(project.get(), nullptr);
+    EXPECT_EQ(com::get(*info, &IMofaFileInfo::get_SrcFilePath), "/home/ada/lamp.kbs");
+    EXPECT_EQ(com::get(*info, &IMofaFileInfo::get_FirmwareVer), "5.0");
+    EXPECT_EQ(com::get(*info, &IMofaFileInfo::get_ResFileList), "a.html;b.gif");
+    EXPECT_EQ(com::get(*info, &IMofaFileInfo::get_Flags), MOFA_FLAG_DEBUG);
+    EXPECT_EQ(com::get(*info, &IMofaFileInfo::get_IncNameCount), 2);
+    EXPECT_EQ(com::get(*info, &IMofaFileInfo::get_IncName, 0), "lamp.kbh");
+    Bstr text;
+    EXPECT_EQ(info->get_IncName(2, text.put()), E_INVALIDARG);
+    EXPECT_EQ(info->get_ProjectName(text.put()), S_OK);
+    EXPECT_EQ(text.get(), nullptr);
 
     files::replace(path, std::string(47, 'x'));
     EXPECT_EQ(info->Load(Bstr(path)), HRESULT(0x8007000D));

@@ -12,17 +12,12 @@ Ref<IMofaFile> linkSamples(const TemporaryFolder& folder, std::initializer_list<
     return output;
 }
 
-LONG addressOf(const Ref<IMofaFile>& file, const char16_t* tag) {
-    LONG count = 0, value = -1;
-    file->get_AddressCount(&count);
-    for (LONG i = 0; i < count; ++i) {
-        Ref<IMofaAddress> address;
-        Bstr name;
-        file->get_Address(i, address.put());
-        address->get_Tag(name.put());
-        if (name.view() == tag) address->get_Address(&value);
+LONG addressOf(const Ref<IMofaFile>& file, std::string_view tag) {
+    for (LONG i = 0; i < com::get(*file, &IMofaFile::get_AddressCount); ++i) {
+        auto address = com::get(*file, &IMofaFile::get_Address, i);
+        if (com::get(*address, &IMofaAddress::get_Tag) == tag) return com::get(*address, &IMofaAddress::get_Address);
     }
-    return value;
+    return -1;
 }
 
 std::string operandAt(const Ref<IMofaFile>& file, LONG address, std::string_view mnemonic) {
@@ -37,33 +32,21 @@ std::string operandAt(const Ref<IMofaFile>& file, LONG address, std::string_view
 TEST(Program, TwoObjectsBecomeTheExpectedImage) {
     TemporaryFolder folder;
     auto output = linkSamples(folder, {callerObject, calleeObject});
-    ASSERT_EQ(output->Save(Bstr(folder / "demo.kpc"), MOFA_SAVE_BIN), S_OK);
-    LONG platform, globals, stack, locals;
-    output->get_PlatformAllocSize(&platform), output->get_GlobalAllocSize(&globals);
-    output->get_StackSize(&stack), output->get_LocalAllocSize(&locals);
-    EXPECT_EQ(platform + globals + stack + locals, 31);
-    EXPECT_EQ(stack, 3);
-    EXPECT_EQ(files::size(folder / "demo.kpc") % 128, 0u);
-    for (auto [tag, address] : {std::pair(u"?V:x", 16),
-                                {u"?V:y", 18},
-                                {u"?V:y+04", 22},
-                                {u"?V:t:local(f:1)", 29},
-                                {u"?F:main", 9},
-                                {u"?F:f", 19}})
-        EXPECT_EQ(addressOf(output, tag), address) << text::narrow(tag);
-}
-
-TEST(Program, DriverFiguresAndEventDirectory) {
-    TemporaryFolder folder;
-    auto output = linkSamples(folder, {callerObject, calleeObject});
     output->put_ProjectName(Bstr("demo"));
     output->put_FirmwareVer(Bstr("5.0"));
     ASSERT_EQ(output->Save(Bstr(folder / "demo.kpc"), MOFA_SAVE_BIN), S_OK);
     EXPECT_EQ(files::size(folder / "demo.kpc"), 640u);
-    Ref<IUnknown> section;
-    output->get_Section(MOFA_SECTION_EVENT_DIR, section.put());
+    EXPECT_EQ(com::get(*output, &IMofaFile::get_PlatformAllocSize), 16);
+    EXPECT_EQ(com::get(*output, &IMofaFile::get_GlobalAllocSize), 10);
+    EXPECT_EQ(com::get(*output, &IMofaFile::get_StackSize), 3);
+    EXPECT_EQ(com::get(*output, &IMofaFile::get_LocalAllocSize), 2);
+    for (auto [tag, address] :
+         {std::pair("?V:x", 16), {"?V:y", 18}, {"?V:y+04", 22}, {"?V:t:local(f:1)", 29}, {"?F:main", 9}, {"?F:f", 19}})
+        EXPECT_EQ(addressOf(output, tag), address) << tag;
+
     MOFA_EVENT_HANDLER_ENTRY handlers[33];
-    ASSERT_EQ(section.as<IMofaSection>()->Read(handlers, sizeof handlers), S_OK);
+    auto events = com::get(*output, &IMofaFile::get_Section, MOFA_SECTION_EVENT_DIR).as<IMofaSection>();
+    ASSERT_EQ(events->Read(handlers, sizeof handlers), S_OK);
     EXPECT_EQ(handlers[0].m_dwCodeAddress, 9u);
     EXPECT_EQ(handlers[0].m_dwDataAddress, 29u);
     EXPECT_EQ(handlers[1].m_dwCodeAddress, 0xFFFFFFFFu);
@@ -75,8 +58,8 @@ TEST(Program, LinksInEitherOrder) {
     ASSERT_EQ(output->RelocateAndFixup(), S_OK);
     EXPECT_EQ(output->RelocateAndFixup(), S_FALSE);
     for (auto [tag, address] :
-         {std::pair(u"?V:y", 16), {u"?V:x", 24}, {u"?V:t:local(f:1)", 29}, {u"?F:f", 9}, {u"?F:main", 33}})
-        EXPECT_EQ(addressOf(output, tag), address) << text::narrow(tag);
+         {std::pair("?V:y", 16), {"?V:x", 24}, {"?V:t:local(f:1)", 29}, {"?F:f", 9}, {"?F:main", 33}})
+        EXPECT_EQ(addressOf(output, tag), address) << tag;
     EXPECT_EQ(operandAt(output, 38, "CALL"), "@000009 ?F:f");
 }
 

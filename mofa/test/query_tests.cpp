@@ -15,19 +15,8 @@ Ref<IMofaFile> loadModel(const TemporaryFolder& folder, TestModel& model) {
     return loadFile(path);
 }
 
-template <class Face> LONG indexOf(const Ref<Face>& element) {
-    LONG index = -1;
-    if (element) element->get_Idx(&index);
-    return index;
-}
-
-// The position of what a find method returns, -1 for none.
-template <class Face, class Find> LONG found(Find&& find) {
-    Ref<Face> element;
-    HRESULT result = find(element.put());
-    EXPECT_EQ(result, element ? S_OK : S_FALSE);
-    return indexOf(element);
-}
+// The position of an entry, -1 for none.
+template <class Face> LONG indexOf(const Ref<Face>& entry) { return entry ? com::get(*entry, &Face::get_Idx) : -1; }
 
 }
 
@@ -43,30 +32,25 @@ TEST(Queries, InnerScopesAndLocalsHideOuterOnes) {
     auto file = loadModel(folder, model);
 
     for (auto [address, scope] : {std::pair(5, -1), {10, 0}, {25, 1}, {35, 0}, {50, -1}})
-        EXPECT_EQ(found<IMofaScope>([&](auto result) { return file->FindScopeByCodeAddress(address, result); }), scope)
-            << address;
+        EXPECT_EQ(indexOf(com::get(*file, &IMofaFile::FindScopeByCodeAddress, address)), scope) << address;
     struct {
         LONG codeAddress;
-        const char16_t* name;
+        const char* name;
         LONG variable;
-    } names[] = {{25, u"x", 1}, {25, u"Y", 2}, {35, u"y", -1}, {60, u"x", 0}};
-    for (auto& [codeAddress, name, variable] : names)
-        EXPECT_EQ(found<IMofaVariable>(
-                      [&](auto result) { return file->FindVariableByName(codeAddress, Bstr(name), result); }),
-                  variable);
-    for (auto [codeAddress, address, variable] : {std::tuple(25, 0, 1), {60, 0, -1}, {25, 7, 0}})
-        EXPECT_EQ(found<IMofaVariable>(
-                      [&](auto result) { return file->FindVariableByAddress(codeAddress, address, result); }),
-                  variable);
-
-    VARIANT_BOOL isLocal = VARIANT_TRUE;
-    Ref<IMofaVariable> variable;
-    file->get_Variable(2, variable.put());
-    variable->get_IsLocal(&isLocal);
-    EXPECT_EQ(isLocal, VARIANT_FALSE); // static
-    Ref<IMofaScope> outer, parent;
-    file->get_Scope(0, outer.put());
-    EXPECT_EQ(outer->get_ParentScope(parent.put()), S_OK);
+    } names[] = {{25, "x", 1}, {25, "Y", 2}, {35, "y", -1}, {60, "x", 0}};
+    for (auto& [codeAddress, name, variable] : names) {
+        Ref<IMofaVariable> found;
+        EXPECT_EQ(file->FindVariableByName(codeAddress, Bstr(name), found.put()), variable < 0 ? S_FALSE : S_OK);
+        EXPECT_EQ(indexOf(found), variable) << name << " at " << codeAddress;
+    }
+    for (auto [codeAddress, address, variable] : {std::tuple(25, 0, 1), {60, 0, -1}, {25, 7, 0}}) {
+        Ref<IMofaVariable> found;
+        file->FindVariableByAddress(codeAddress, address, found.put());
+        EXPECT_EQ(indexOf(found), variable) << address << " at " << codeAddress;
+    }
+    EXPECT_FALSE(com::get(*com::get(*file, &IMofaFile::get_Variable, 2), &IMofaVariable::get_IsLocal)); // static
+    Ref<IMofaScope> parent;
+    EXPECT_EQ(com::get(*file, &IMofaFile::get_Scope, 0)->get_ParentScope(parent.put()), S_OK);
     EXPECT_FALSE(parent);
 }
 
@@ -78,13 +62,12 @@ TEST(Queries, LinesAreFoundByAddressAndBySource) {
     auto file = loadModel(folder, model);
     EXPECT_EQ(file->get_LineInfo(3, Ref<IMofaLineInfo>().put()), E_INVALIDARG);
     for (auto [address, line] : {std::pair(1, -1), {2, 0}, {19, 1}, {1000, 2}})
-        EXPECT_EQ(found<IMofaLineInfo>([&](auto result) { return file->FindLineInfoByAddress(address, result); }), line)
-            << address;
-    for (auto [name, number, line] :
-         {std::tuple(u"x.KBS", 1, 0), {u"x.kbs", 4, 1}, {u"x.kbs", 9, 1}, {u"z.kbs", 1, -1}})
-        EXPECT_EQ(
-            found<IMofaLineInfo>([&](auto result) { return file->FindLineInfoByLine(Bstr(name), number, result); }),
-            line);
+        EXPECT_EQ(indexOf(com::get(*file, &IMofaFile::FindLineInfoByAddress, address)), line) << address;
+    for (auto [name, number, line] : {std::tuple("x.KBS", 1, 0), {"x.kbs", 4, 1}, {"x.kbs", 9, 1}, {"z.kbs", 1, -1}}) {
+        Ref<IMofaLineInfo> found;
+        file->FindLineInfoByLine(Bstr(name), number, found.put());
+        EXPECT_EQ(indexOf(found), line) << name << " line " << number;
+    }
     // One group for both spellings of the first name: two groups of 8 bytes, three lines of 8 bytes.
     EXPECT_EQ(model.file->bytes(MOFA_SECTION_LINE_INFO).size(), 40u);
 }
@@ -95,8 +78,8 @@ TEST(Queries, EntriesRememberWhereTheyWereLinked) {
     model.address("?V:other", defined);
     model.function("f", 0);
     auto object = loadModel(folder, model), output = newMofaFile();
-    Ref<IMofaFunction> function, linked;
-    object->get_Function(0, function.put());
+    auto function = com::get(*object, &IMofaFile::get_Function, 0);
+    Ref<IMofaFunction> linked;
     EXPECT_EQ(function->get_LinkedFunction(linked.put()), S_FALSE);
     EXPECT_EQ(output->LinkObjFile(output.get()), E_INVALIDARG);
     ASSERT_EQ(output->LinkObjFile(object.get()), S_OK);
@@ -107,12 +90,8 @@ TEST(Queries, EntriesRememberWhereTheyWereLinked) {
 
     // Entries outlive their file's next load.
     ASSERT_EQ(object->Load(Bstr(folder / "missing.obj")), HRESULT(0x80070002));
-    Bstr name;
-    EXPECT_EQ(function->get_Name(name.put()), S_OK);
-    EXPECT_EQ(name.view(), u"f");
-    LONG count = -1;
-    object->get_FunctionCount(&count);
-    EXPECT_EQ(count, 0);
+    EXPECT_EQ(com::get(*function, &IMofaFunction::get_Name), "f");
+    EXPECT_EQ(com::get(*object, &IMofaFile::get_FunctionCount), 0);
 }
 
 TEST(DataTypes, AreMadeWithNameAndSize) {
@@ -120,10 +99,8 @@ TEST(DataTypes, AreMadeWithNameAndSize) {
     auto describe = [](HRESULT result, const Ref<IMofaDataType>& type) {
         com::ErrorObject error;
         if (FAILED(result)) return com::takeErrorObject(error) ? text::narrow(error.description) : "";
-        Bstr name;
-        LONG size = 0;
-        type->get_Name(name.put()), type->get_Size(&size);
-        return name.utf8() + " " + std::to_string(size);
+        return com::get(*type, &IMofaDataType::get_Name) + " " +
+               std::to_string(com::get(*type, &IMofaDataType::get_Size));
     };
     auto simple = [&](int kind) {
         Ref<IMofaDataType> type;
@@ -166,22 +143,13 @@ TEST(DataTypes, OfAFileAreLaidOutAnew) {
                    {MOFA_TYPE_ARRAY_C, "word[10]", 0, 10, dataType(MOFA_TYPE_WORD)}};
     auto file = loadModel(folder, model);
     std::string sizes;
-    for (LONG i = 0; i < 4; ++i) {
-        Ref<IMofaTypeDesc> type;
-        LONG size = 0;
-        file->get_Type(i, type.put());
-        type->get_Size(&size);
-        sizes += std::to_string(size) + " ";
-    }
+    for (LONG i = 0; i < 4; ++i)
+        sizes += std::to_string(com::get(*com::get(*file, &IMofaFile::get_Type, i), &IMofaTypeDesc::get_Size)) + " ";
     EXPECT_EQ(sizes, "17 99 22 20 ");
-    for (auto [typeName, offset] : {std::pair(u"BASIC", 5), {u"c", 9}}) {
-        Ref<IMofaTypeDesc> type;
-        Ref<IMofaStructMember> member;
-        ASSERT_EQ(file->FindTypeByName(Bstr(typeName), type.put()), S_OK);
-        ASSERT_EQ(type.as<IMofaStructTypeDesc>()->FindMemberByName(Bstr("C"), member.put()), S_OK);
-        LONG found = 0;
-        member->get_Offset(&found);
-        EXPECT_EQ(found, offset);
+    for (auto [typeName, offset] : {std::pair("BASIC", 5), {"c", 9}}) {
+        auto type = com::get(*file, &IMofaFile::FindTypeByName, Bstr(typeName)).as<IMofaStructTypeDesc>();
+        auto member = com::get(*type, &IMofaStructTypeDesc::FindMemberByName, Bstr("C"));
+        EXPECT_EQ(com::get(*member, &IMofaStructMember::get_Offset), offset);
     }
 }
 

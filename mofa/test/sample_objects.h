@@ -2,6 +2,7 @@
 // Two object files that make one program, and the files of a test's folder.
 
 #include "interfaces/mofa.h"
+#include "platform/properties.h"
 #include "platform/test/temporary_folder.h"
 
 #include <gtest/gtest.h>

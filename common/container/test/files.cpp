@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 
 namespace {
@@ -75,6 +76,16 @@ TEST(Container, FilesComeBackAsTheyWereSaved) {
             EXPECT_EQ(loaded.sections[i].bytes, stored ? file.sections[i].bytes : Bytes()) << "section " << i;
         }
     }
+}
+
+TEST(Container, SectionsLieInTheFilesOwnOrder) {
+    File loaded;
+    loaded.load(sample().save(Kind::object));
+    std::vector<int> order;
+    for (int i = 0; i < MOFA_SECTION_COUNT_OBJ; ++i)
+        if (!loaded.sections[i].bytes.empty()) order.push_back(i);
+    std::ranges::sort(order, {}, [&](int i) { return loaded.sections[i].fileOffset; });
+    EXPECT_EQ(order, (std::vector{8, 6, 4, 5, 7, 3, 2, 1, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19}));
 }
 
 TEST(Container, ImagesFillUnitsOf128BytesAndRepeatTheirSizeAtTheEnd) {
