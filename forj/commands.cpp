@@ -70,7 +70,7 @@ Command Commands::link(const std::vector<std::string>& inputs) const {
     command.add("-r" + std::to_string(platform_.ram));
     command.add("-a" + std::to_string(platform_.rom));
     command.addQuoted("-t" + platform_.version);
-    command.addQuoted("-n" + project_.name);
+    if (!project_.name.empty()) command.addQuoted("-n" + project_.name); // "-n" alone would take the next argument
     if (options_.memoryReport) command.add("-m");
     if (project_.debug) command.add("-d");
     if (options_.verbose) command.add("-v");

@@ -31,10 +31,16 @@ std::string programFolder(std::string_view program) {
     return folder.empty() ? files::programFolder() : path::full(folder);
 }
 
+// Whoever writes into the folder reports what is wrong with it.
+void makeFolder(const std::string& folder) {
+    std::error_code ignored;
+    std::filesystem::create_directories(files::resolve(folder), ignored);
+}
+
 ExitCode build(const BuildOptions& options) {
     Project project = readProject(options);
-    std::error_code noticedWhenItIsNeeded;
-    std::filesystem::create_directory(project.temporaryFolder, noticedWhenItIsNeeded);
+    makeFolder(project.temporaryFolder);
+    makeFolder(std::string(path::folderOf(project.output)));
     PlatformInfo platform;
     PlatformState state = ReadPlatformInfo(options.platformsFolder, project.platform, platform);
     if (state != PlatformState::valid) {

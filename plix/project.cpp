@@ -145,13 +145,16 @@ void CPlixFile::readUser(const ini::File& file) {
 }
 
 HRESULT CPlixFile::Save(BSTR path) {
-    return com::guard([&]() -> HRESULT {
-        if (!path) path = fullPath_;
-        if (!path) return com::fail(E_INVALIDARG, u"the project has no file name yet");
-        saveFile(projectText(), bstrUtf8(path));
-        SaveUserFile(Bstr(bstrUtf8(path) + userSuffix));
-        return S_OK;
+    return com::guard([&] {
+        const std::string name = path ? bstrUtf8(path) : ownPath();
+        saveFile(projectText(), name);
+        SaveUserFile(Bstr(name + userSuffix));
     });
+}
+
+std::string CPlixFile::ownPath() const {
+    if (!fullPath_.get()) throw com::ComError(E_INVALIDARG, u"the project has no file name yet");
+    return fullPath_.utf8();
 }
 
 ini::File CPlixFile::projectText() const {
@@ -181,10 +184,7 @@ ini::File CPlixFile::projectText() const {
 }
 
 HRESULT CPlixFile::SaveUserFile(BSTR path) {
-    return com::guard([&] {
-        std::string name = bstrView(path).empty() ? fullPath_.utf8() + userSuffix : bstrUtf8(path);
-        saveFile(userText(), name);
-    });
+    return com::guard([&] { saveFile(userText(), bstrView(path).empty() ? ownPath() + userSuffix : bstrUtf8(path)); });
 }
 
 ini::File CPlixFile::userText() const {

@@ -1,5 +1,7 @@
 #include "forj/test/workshop.h"
 
+#include "platform/test/full_disk.h"
+
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -72,4 +74,25 @@ TEST(Rebuilding, SourcesOfOneNameHaveObjectsOfTheirOwn) {
     workshop.project("", {"path=a\\x.kbs\ntype=basic\n", "path=b\\x.kbs\ntype=basic\n"});
     EXPECT_EQ(workshop.build({"-j4"}), "0\nCompiling x.kbs...\nCompiling x.kbs...\nLinking...\n");
     EXPECT_EQ(workshop.build({"-j4"}), "0\nSkipping x.kbs...\nSkipping x.kbs...\nNo relevant changes found.\n");
+}
+
+TEST(Rebuilding, AFullDiskLeavesTheOldImage) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("demo/notes.txt", "notes");
+    workshop.project("", {"path=a.kbs\ntype=basic\n", "path=notes.txt\ntype=text\n"});
+    workshop.build();
+    const std::string image = files::readText(workshop.path("demo/output.kpc"));
+
+    workshop.write("demo/notes.txt", "more notes");
+    auto buildOnFullDisk = [&] {
+        const FullDisk disk(100);
+        return workshop.build();
+    };
+    EXPECT_EQ(buildOnFullDisk(), "-5\nSkipping a.kbs...\nLinking...\nLinker error: error writing file 'output.kpc'\n");
+    workshop.write("demo/a.kbs", "Sub Main2()\nEnd Sub\n");
+    EXPECT_EQ(buildOnFullDisk(), "-4\nCompiling a.kbs...\nerror writing file 'tmp/a.kbs.obj'\nCompilation failed.\n");
+    EXPECT_EQ(files::readText(workshop.path("demo/output.kpc")), image);
+    EXPECT_EQ(workshop.build(), "0\nCompiling a.kbs...\nLinking...\n");
 }

@@ -9,10 +9,19 @@
 using testing::HasSubstr;
 using testing::StartsWith;
 
+namespace {
+
+// Tools that print each argument as <argument>.
+void useEchoingTools(const Workshop& workshop) {
+    for (const char* name : {"bevo", "cevo", "bindo"})
+        workshop.tool(name, "line=; for a; do line=\"$line <$a>\"; done; echo \"${0##*/}:$line\"");
+}
+
+}
+
 TEST(Forj, TellsTheToolsWhatToDo) {
     Workshop workshop;
-    for (const char* name : {"bevo", "cevo", "bindo"})
-        workshop.tool(name, "line=; for a; do line=\"$line <$a>\"; done; echo \"${line# }\"");
+    useEchoingTools(workshop);
     workshop.write("demo/main.kbs", "");
     workshop.write("demo/logo.bmp", "");
     workshop.write("demo/demo.kpr", "[project]\nplatform=P1\nname=My Demo\nsrc_lib_ver=1.2\n"
@@ -21,15 +30,31 @@ TEST(Forj, TellsTheToolsWhatToDo) {
                                     "[file1]\npath=main.kbs\ntype=Basic\n"
                                     "[file2]\npath=logo.bmp\ntype=graphics\n"
                                     "[file4]\npath=more.kbs\ntype=basic\n");
-    EXPECT_EQ(workshop.build(), "0\n"
-                                "Compiling main.kbs...\n"
-                                "</w/demo/main.kbs> <-otmp/main.kbs.obj> <-v1.0> <-c24> <-a32> <-b/w/bin> <-ttmp> "
-                                "<-i/w/plat/P1/inc> <-i/w/plat/src/1.2> <-i/w/demo> <-p/w/plat/P1/p.kph> "
-                                "<-dSRC_LIB_VER=66048> <-z> <-dDEBUG=1> </dPLAT=1> </dNAME=\"a\"> </dX=1>\n"
-                                "Linking...\n"
-                                "<-obin/P1-Debug.kpc> <-ptmp/database.pdb> <-l/w/plat/P1/lib> <-l/w/plat//lib> "
-                                "<-r49152> <-a1048576> <-t1.0> <-nMy Demo> <-d> <tmp/main.kbs.obj> "
-                                "<-b/w/demo/logo.bmp>\n");
+    EXPECT_EQ(workshop.build(),
+              "0\n"
+              "Compiling main.kbs...\n"
+              "bevo: </w/demo/main.kbs> <-otmp/main.kbs.obj> <-v1.0> <-c24> <-a32> <-b/w/bin> <-ttmp> "
+              "<-i/w/plat/P1/inc> <-i/w/plat/src/1.2> <-i/w/demo> <-p/w/plat/P1/p.kph> "
+              "<-dSRC_LIB_VER=66048> <-z> <-dDEBUG=1> </dPLAT=1> </dNAME=\"a\"> </dX=1>\n"
+              "Linking...\n"
+              "bindo: <-obin/P1-Debug.kpc> <-ptmp/database.pdb> <-l/w/plat/P1/lib> <-l/w/plat//lib> "
+              "<-r49152> <-a1048576> <-t1.0> <-nMy Demo> <-d> <tmp/main.kbs.obj> "
+              "<-b/w/demo/logo.bmp>\n");
+}
+
+TEST(Forj, ChoosesCompilerAndSwitchesByItemAndOption) {
+    Workshop workshop;
+    useEchoingTools(workshop);
+    workshop.project("", {"path=a.html\ntype=HTML\n", "path=b.html\ntype=htmlc\n", "path=c.kc\ntype=c\n",
+                          "path=d.kh\ntype=cheader\n"});
+    const std::string output = workshop.build({"-j1", "-m", "-v", "-w", "-l2.0"});
+    EXPECT_THAT(output, HasSubstr("\nbevo: </w/demo/a.html> "));
+    EXPECT_THAT(output, HasSubstr("\ncevo: </w/demo/b.html> "));
+    EXPECT_THAT(output, HasSubstr("\ncevo: </w/demo/c.kc> "));
+    EXPECT_THAT(output, HasSubstr("<-p/w/plat/P1/p.kph> <-dSRC_LIB_VER=131072> <-w> </dPLAT=1> <-h>\n"));
+    EXPECT_THAT(output, HasSubstr("<-p/w/plat/P1/p.kph> <-dSRC_LIB_VER=131072> <-w> </dPLAT=1>\n"));
+    // Without a project name no other argument may be taken for it.
+    EXPECT_THAT(output, HasSubstr("<-t1.0> <-m> <-v> <tmp/a.html.obj> <tmp/b.html.obj> <tmp/c.kc.obj>\n"));
 }
 
 TEST(Forj, SaysWhatKeepsAProjectFromBeingBuilt) {

@@ -2,14 +2,13 @@
 
 #include "platform/files.h"
 #include "platform/ini.h"
+#include "platform/test/full_disk.h"
 #include "platform/test/temporary_folder.h"
 #include "platform/text.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <csignal>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 using testing::ElementsAre;
@@ -279,6 +278,7 @@ TEST(ProjectFile, TellsWhatIsWrong) {
         return text::format("%08x %s", result, error.description);
     };
     EXPECT_EQ(failure(project->Save(nullptr)), "80070057 the project has no file name yet");
+    EXPECT_EQ(failure(project->SaveUserFile(nullptr)), "80070057 the project has no file name yet");
     EXPECT_EQ(failure(project->Load(Bstr(folder / "none.kpr"))),
               "80070002 unable to open file '" + folder / "none.kpr" + "'");
     EXPECT_EQ(failure(project->Load(Bstr(folder / "bad.kpr"))), "80070057 invalid item in section [file2]");
@@ -295,17 +295,14 @@ TEST(ProjectFile, SurvivesAFullDisk) {
     Ref<IPlixFile> project = loaded(path);
     project->put_Defines(Bstr(std::string(100000, 'x')));
 
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    auto signalBefore = signal(SIGXFSZ, SIG_IGN);
-    rlimit full{10000, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
-    HRESULT result = project->Save(nullptr);
-    setrlimit(RLIMIT_FSIZE, &before);
-    signal(SIGXFSZ, signalBefore);
-
-    EXPECT_TRUE(FAILED(result));
-    EXPECT_EQ(files::readText(path), old);
+    for (const rlim_t size : {0, 1, 10000, 100000}) {
+        const HRESULT result = [&] {
+            const FullDisk disk(size);
+            return project->Save(nullptr);
+        }();
+        EXPECT_TRUE(FAILED(result));
+        EXPECT_EQ(files::readText(path), old);
+    }
     EXPECT_THAT(files::list(folder / ""), ElementsAre("demo.kpr"));
 }
 
