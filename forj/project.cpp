@@ -50,6 +50,7 @@ Project readProject(const BuildOptions& options) {
     project.libraryVersion = com::get(*file, &IPlixFile::get_SrcLibVersionNumber);
     project.libraryFolder = folderPath(com::get(*file, &IPlixFile::get_SrcLibDirectory));
     project.output = relativePath(com::get(*file, &IPlixFile::get_OutputRelativePath));
+    if (project.output.empty()) project.output = "output.kpc"; // as new projects have it
     project.database = relativePath(com::get(*file, &IPlixFile::get_PdbRelativePath));
     project.temporaryFolder = folderPath(com::get(*file, &IPlixFile::get_TmpRelativePath));
     project.debug = com::get(*file, &IPlixFile::get_DebugMode);
