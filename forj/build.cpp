@@ -131,8 +131,8 @@ bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
 
 ExitCode Build::link() {
     print("Linking...\n");
-    for (const std::string& input : linkInputs_)
-        upToDate_.addInput(input);
+    for (const ProjectItem& item : project_.items)
+        if (item.isSource()) upToDate_.addInput(item.object);
     waitForNextFileTime(upToDate_.newestInput());
 
     // While the linker works nobody knows what the image is made of.

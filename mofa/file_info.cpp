@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 #include "platform/files.h"
 
+#include <algorithm>
 #include <cstring>
 
 using namespace mofa;
@@ -15,6 +16,7 @@ public:
     explicit PartReader(const std::string& path) : path_(path) {
         try {
             input_.emplace(path);
+            start_.resize(input_->read(0, start_));
         } catch (const errors::SystemError& error) {
             fail(error.code(), "unable to open file '%s'", path);
         }
@@ -30,12 +32,18 @@ public:
     }
     std::vector<uint8_t> section(MOFA_SECTIONS number) const {
         MOFA_SECTION_DESCRIPTOR place = descriptor(number);
-        if (place.m_dwSize && !rangeInside(place.m_dwOffset, place.m_dwSize, input_->size())) refuse();
+        if (!isAtStart(place.m_dwOffset, place.m_dwSize) && place.m_dwSize &&
+            !rangeInside(place.m_dwOffset, place.m_dwSize, input_->size()))
+            refuse();
         std::vector<uint8_t> bytes(place.m_dwSize);
         if (!read(place.m_dwOffset, bytes)) refuse();
         return bytes;
     }
     bool read(uint64_t offset, std::span<uint8_t> bytes) const {
+        if (isAtStart(offset, bytes.size())) {
+            std::copy_n(start_.begin() + ptrdiff_t(offset), bytes.size(), bytes.begin());
+            return true;
+        }
         try {
             return input_->read(offset, bytes) == bytes.size();
         } catch (const errors::SystemError&) {
@@ -45,9 +53,11 @@ public:
 
 private:
     [[noreturn]] void refuse() const { fail(errors::invalidData, "error reading file '%s'", path_); }
+    bool isAtStart(uint64_t offset, uint64_t size) const { return rangeInside(offset, size, start_.size()); }
 
     const std::string& path_;
     std::optional<files::Input> input_;
+    std::vector<uint8_t> start_ = std::vector<uint8_t>(4096); // read at once: many objects are no longer
 };
 
 std::string symbolAt(const std::vector<uint8_t>& symbols, DWORD offset) {
