@@ -78,7 +78,9 @@ void CodeGenerator::convert(const OperandRef& target, const OperandRef& source) 
         return copy32(target, source);
     if (const char* routine = conversionRoutine(to, from)) return CallIntrinsicInto(routine, target, {source});
 
-    if (to == MOFA_TYPE_STRING && from == MOFA_TYPE_BOOLEAN) return MaterializeBoolean(target, source);
+    const bool isVerdict = source->isVariable() && source->variable->isTemporary(); // of a condition
+    if (from == MOFA_TYPE_BOOLEAN && (to == MOFA_TYPE_STRING || (to == MOFA_TYPE_REAL && isVerdict)))
+        return MaterializeBoolean(target, source);
     if (to == MOFA_TYPE_STRING && from == MOFA_TYPE_STRING) return copyString(target, source);
     if (to == MOFA_TYPE_STRING && isAggregate(from)) return CallIntrinsic("!objtostr", {source, target});
     if (isAggregate(to) && from == MOFA_TYPE_STRING) return CallIntrinsic("!strtoobj", {target, source});

@@ -10,7 +10,8 @@ TEST(Interference, Conditions) {
               "Function next1(n As Byte) As Byte\nnext1 = n + 1\nEnd Function\n"
               "Function twice(n As Byte, really As Boolean) As Byte\nIf really Then twice = n * 2 Else twice = n\n"
               "End Function\n"
-              "Sub grow(ByRef n As Word)\nn = n + 1\nEnd Sub",
+              "Sub grow(ByRef n As Word)\nn = n + 1\nEnd Sub\n"
+              "Function half(r As Real) As Real\nhalf = r / 2\nEnd Function",
               {
                   {"print(a > 1 Xor b > 1) print(a > 1 Xor b > 9)", "0 1"},
                   {"print(twice(next1(1), a > 1 And b > 1)) print(twice(next1(1), a > 1 And b > 9))", "4 2"},
@@ -20,7 +21,7 @@ TEST(Interference, Conditions) {
                   {"If Not flag Then print(1)\nflag = Not flag\nIf Not flag Then print(2)", "1"},
                   {"If Not YES Then print(1)\nIf NO Then print(2)\nIf Not (1 = 2) Then print(3)", "3"},
                   {"If (a = 3 Or flag) And Not (b = 3 And flag) And (a = 1 Or Not flag) Then print(1)", "1"},
-                  {"grow(a > 1) print(a)", "3"},
+                  {"grow(a > 1) print(half(a > 1)) print(half(a > 9))", "0.5 0"},
               });
 }
 
