@@ -5,17 +5,20 @@
 #include <algorithm>
 
 void ReferenceList::append(Reference& reference) {
-    (last_ ? last_->next : first_) = &reference;
+    reference.next = last_ ? std::exchange(last_->next, &reference) : &reference;
     last_ = &reference;
-    ++count_;
 }
 
 void ReferenceList::takeAll(ReferenceList& other) {
     if (other.empty()) return;
-    (last_ ? last_->next : first_) = other.first_;
-    last_ = other.last_;
-    count_ += other.count_;
-    other = {};
+    if (last_) std::swap(last_->next, other.last_->next);
+    last_ = std::exchange(other.last_, nullptr);
+}
+
+uint32_t ReferenceList::count() const {
+    uint32_t count = 0;
+    each([&](const Reference&) { ++count; });
+    return count;
 }
 
 bool ADDRESS::isCode() const { return flags & MOFA_ADDR_CODE; }
@@ -37,12 +40,14 @@ void appendTag(const ADDRESS& address, std::string& text) {
     case AddressTag::label:
         add(tag.name);
         if (tag.number) add(std::to_string(tag.number));
-        if (!tag.procedure.empty()) add("@", tag.procedure);
+        if (tag.procedure) add("@", *tag.procedure);
         break;
     case AddressTag::entry: add("?F:", tag.name); break;
-    case AddressTag::argument: add("?A:", tag.procedure, ":", std::to_string(tag.number)); break;
+    case AddressTag::argument: add("?A:", *tag.procedure, ":", std::to_string(tag.number)); break;
     case AddressTag::variable: add("?V:", tag.name); break;
-    case AddressTag::local: add("?V:", tag.name, ":local(", tag.procedure, ":", std::to_string(tag.number), ")"); break;
+    case AddressTag::local:
+        add("?V:", tag.name, ":local(", *tag.procedure, ":", std::to_string(tag.number), ")");
+        break;
     case AddressTag::temporary: add("!V:", tag.name, std::to_string(tag.number)); break;
     case AddressTag::element:
         appendTag(*static_cast<const DATA_ADDRESS&>(address).base, text);

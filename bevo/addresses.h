@@ -10,7 +10,7 @@ class StorageArea;
 
 // A spot in a section that the linker patches.
 struct Reference {
-    Reference* next = nullptr;
+    Reference* next = nullptr; // the last one leads back to the first
     uint32_t offset = 0;
     uint8_t type = 0; // MOFA_REFERENCE_TYPES: the section
 };
@@ -19,14 +19,19 @@ class ReferenceList {
 public:
     void append(Reference& reference);
     void takeAll(ReferenceList& other);
-    bool empty() const { return !first_; }
-    uint32_t count() const { return count_; }
-    const Reference* first() const { return first_; }
+    bool empty() const { return !last_; }
+    uint32_t count() const;
+
+    template <class Visit> void each(Visit&& visit) const {
+        for (const Reference* reference = last_; reference;) {
+            reference = reference->next;
+            visit(*reference);
+            if (reference == last_) break;
+        }
+    }
 
 private:
-    Reference* first_ = nullptr;
     Reference* last_ = nullptr;
-    uint32_t count_ = 0;
 };
 
 // The name under which the linker knows an address. Names that begin with "!" are private to the object file.
@@ -44,7 +49,7 @@ struct AddressTag {
     Kind kind = none;
     uint32_t number = 0;
     std::string_view name = {};
-    std::string_view procedure = {};
+    const std::string* procedure = nullptr;
 };
 
 struct ADDRESS {

@@ -105,10 +105,9 @@ void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
     const std::string_view folder = fromCommandLine ? std::string_view() : path::folderOf(position.path());
     const std::string path = FindFileInDirs(name, folder, options.includeFolders);
     if (path.empty()) RaiseError(1024, "unable to find include file '%s'", name);
-    std::vector<uint8_t> bytes;
-    if (!ReadWholeFile(path, bytes)) RaiseError(1024, "unable to read file '%s'", path);
+    std::string content;
+    if (!ReadWholeFile(path, content)) RaiseError(1024, "unable to read file '%s'", path);
 
-    std::string content(bytes.begin(), bytes.end());
     if (kind == SourceKind::directivesOnly) content = directivesOf(content);
     if (kind == SourceKind::included || kind == SourceKind::directivesOnly) program.includedFiles.insert(path);
     preprocessor.Push(path, std::move(content), kind == SourceKind::page ? InputKind::page : InputKind::basic);

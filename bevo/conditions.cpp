@@ -84,6 +84,6 @@ ADDRESS& CodeGenerator::TrueLabel(const OperandRef& condition) {
 }
 
 ADDRESS& CodeGenerator::NewCodeAddress(std::string_view name, uint32_t number) {
-    const std::string_view procedure = program.current ? std::string_view(program.current->name) : std::string_view();
+    const std::string* procedure = program.current ? &program.current->name : nullptr;
     return emitter.NewCodeAddress({AddressTag::label, number, name, procedure});
 }

@@ -53,7 +53,7 @@ OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, b
         if (isDefinition && program.current) {
             tag.kind = AddressTag::local;
             tag.number = nextLocal++;
-            tag.procedure = program.current->name;
+            tag.procedure = &program.current->name;
         }
         variable = makeOperand(code.NewVariable(isByRef ? MOFA_VAR_BYREF : 0, name.text, type, tag));
         program.declareValue(*name.name, variable);

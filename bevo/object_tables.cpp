@@ -209,8 +209,9 @@ MOFA_SRC_ANCHOR ObjectTables::encode(const Scope::Anchor& anchor) {
 }
 
 void ObjectTables::addReferences(const ReferenceList& references) {
-    for (const Reference* reference = references.first(); reference; reference = reference->next)
-        add(MOFA_REFERENCE_ENTRY{.m_Type = reference->type, .m_dwReferencedFrom = reference->offset});
+    references.each([&](const Reference& reference) {
+        add(MOFA_REFERENCE_ENTRY{.m_Type = reference.type, .m_dwReferencedFrom = reference.offset});
+    });
 }
 
 void ObjectTables::finish(MOFA_SECTIONS section) {

@@ -153,7 +153,7 @@ Variable* CBasicCompiler::NewParameter(const FUNCTION& procedure, std::string_vi
                                        size_t place) {
     AddressTag tag;
     if (procedure.kind != FUNCTION::syscall)
-        tag = {.kind = AddressTag::argument, .number = uint32_t(place), .procedure = procedure.name};
+        tag = {.kind = AddressTag::argument, .number = uint32_t(place), .procedure = &procedure.name};
     return &code.NewVariable(isByRef ? MOFA_VAR_ARGUMENT | MOFA_VAR_BYREF : MOFA_VAR_ARGUMENT, name, type, tag);
 }
 

@@ -12,15 +12,18 @@ Scope& Program::OpenScope(int kind, ADDRESS* exit, const Scope::Anchor& begin) {
 void Program::CloseScope(const Scope::Anchor& end) {
     Scope& closing = scope();
     closing.end = end;
-    for (Symbol* symbol = closing.lastSymbol; symbol; symbol = symbol->previous) {
+    while (Symbol* symbol = closing.lastSymbol) {
+        closing.lastSymbol = symbol->previous;
         symbol->name->symbol = symbol->hidden;
         symbol->value = nullptr;
+        symbol->previous = std::exchange(unusedSymbols_, symbol);
     }
     openScopes.pop_back();
 }
 
 Symbol& Program::declare(Name& name, Symbol::Kind kind) {
-    Symbol& symbol = symbols_.emplace_back();
+    Symbol& symbol = unusedSymbols_ ? *unusedSymbols_ : symbols_.emplace_back();
+    if (unusedSymbols_) unusedSymbols_ = unusedSymbols_->previous;
     symbol.kind = kind;
     symbol.scope = &scope();
     symbol.name = &name;

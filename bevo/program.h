@@ -50,4 +50,5 @@ public:
 
 private:
     Pool<Symbol> symbols_;
+    Symbol* unusedSymbols_ = nullptr; // of closed scopes
 };

@@ -20,16 +20,16 @@ std::string FindFileInDirs(std::string_view name, std::string_view first, const 
     return found;
 }
 
-bool ReadWholeFile(std::string_view path, std::vector<uint8_t>& content) {
+bool ReadWholeFile(std::string_view path, std::string& content) {
     content.clear();
     const std::string real = files::resolve(path);
     const std::unique_ptr<FILE, int (*)(FILE*)> file(files::isFile(real) ? fopen(real.c_str(), "rbe") : nullptr,
                                                      fclose);
     if (!file) return false;
-    uint8_t block[1 << 16];
+    char block[1 << 16];
     content.reserve(files::size(real));
     while (const size_t size = fread(block, 1, sizeof block, file.get()))
-        content.insert(content.end(), block, block + size);
+        content.append(block, size);
     if (ferror(file.get())) throw CTFileException(std::string(path), errors::last());
     return true;
 }

@@ -1,7 +1,6 @@
 #pragma once
 // How the command-line programs look for files.
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,4 +11,4 @@ std::string FindFile(std::string_view name, std::string_view directory = {});
 std::string FindFileInDirs(std::string_view name, std::string_view first, const std::vector<std::string>& directories);
 
 // False when the file can't be opened; a CTFileException when reading it fails.
-bool ReadWholeFile(std::string_view path, std::vector<uint8_t>& content);
+bool ReadWholeFile(std::string_view path, std::string& content);

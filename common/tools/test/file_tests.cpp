@@ -21,7 +21,7 @@ TEST(ToolFiles, EachPlaceIsSearchedInBothCasesBeforeTheNext) {
     EXPECT_EQ(FindFile("..\\first\\a.kbh", folder + "/second"), folder + "/first/A.KBH");
     EXPECT_EQ(FindFile("none.kbh", folder), "");
 
-    std::vector<uint8_t> content{1};
+    std::string content = "x";
     EXPECT_TRUE(ReadWholeFile(folder + "/first/a.kbh", content));
     EXPECT_TRUE(content.empty());
     EXPECT_FALSE(ReadWholeFile(folder, content));
