@@ -207,8 +207,9 @@ void Machine::stopFor(pcode::Stop reason) {
         control.runFlag = false;
         runRequest_ = false;
     });
+    bool isNews = !quiet_; // whoever waits for the machine may change it at once
     standStill(Phase::paused);
-    if (!quiet_) device_.PostMessage(messageMachineStopped);
+    if (isNews) device_.PostMessage(messageMachineStopped);
 }
 
 void Machine::showDebugText(std::string_view text) {
