@@ -30,9 +30,9 @@ template <class T> struct Member {
     HRESULT (*call)(T& self, const Arguments& arguments, VARIANT* result);
 };
 
-// Adds the four slots of IDispatch to an object with dual interfaces. T has `static std::span<const Member<T>>
-// members()`. class Device : public com::Dispatch<Device, IKvConnection, IKvLoader> { ... };
-template <class T, class... Interfaces> class Dispatch : public Object<Interfaces...> {
+// Adds the four slots of IDispatch to an object or a part. T has `static std::span<const Member<T>> members()`.
+//   class CKvLoaderImpl : public com::Dispatched<CKvLoaderImpl, com::Part<IKvLoader>> { ... };
+template <class T, class Base> class Dispatched : public Base {
 public:
     HRESULT GetTypeInfoCount(UINT* count) override {
         if (!count) return E_POINTER;
@@ -51,6 +51,12 @@ public:
         }
         return fail(DISP_E_MEMBERNOTFOUND);
     }
+
+protected:
+    using Base::Base;
 };
+
+// An object with dual interfaces: class CPlixItem : public com::Dispatch<CPlixItem, IPlixItem> { ... };
+template <class T, class... Interfaces> using Dispatch = Dispatched<T, Object<Interfaces...>>;
 
 }

@@ -77,6 +77,26 @@ private:
     IUnknown* outer_ = &own_;
 };
 
+// A face with a state of its own: a member of the object that offers it through findInterface. It counts and answers
+// through that object.
+//   class CKvCmdTargetImpl : public com::Part<IKvCmdTarget> { ... };
+template <class Face> class Part : public Face {
+public:
+    HRESULT QueryInterface(const GUID& iid, void** object) final { return object_.QueryInterface(iid, object); }
+    ULONG AddRef() final { return object_.AddRef(); }
+    ULONG Release() final { return object_.Release(); }
+
+    Part(const Part&) = delete;
+    Part& operator=(const Part&) = delete;
+
+protected:
+    explicit Part(IUnknown& object) : object_(object) {}
+    ~Part() = default;
+
+private:
+    IUnknown& object_;
+};
+
 // Names the interfaces whose failures leave a text in the thread's error object:
 //   class CMofaFile : public com::Object<IMofaFile, com::ErrorInfoFor<IMofaFile, IMofaFileBase>> { ... };
 template <class... Faces> class ErrorInfoFor : public ISupportErrorInfo {

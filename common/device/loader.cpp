@@ -1,0 +1,258 @@
+#include "common/device/loader.h"
+
+#include "platform/bytes.h"
+#include "platform/dual.h"
+#include "platform/files.h"
+#include "platform/host.h"
+#include "platform/text.h"
+
+#include <cstdlib>
+#include <utility>
+
+using protocol::blockSize;
+
+namespace {
+
+constexpr size_t mostBlocks = 0xFFFF; // their numbers have 16 bits
+constexpr int64_t progressPeriod = 50'000'000;
+constexpr std::string_view firmwareLoaded = "Firmware file successfully loaded into the target.";
+
+std::string bigEndian(uint32_t number) { return {char(number >> 8), char(number)}; }
+
+// "A<SIMULATOR-3.60.94>/build-1/demo|0000002a"
+struct VersionReply {
+    std::string_view version, buildId;
+};
+std::optional<VersionReply> parseVersion(std::string_view reply) {
+    reply = reply.substr(0, reply.find('|'));
+    size_t slash = reply.find('/');
+    if (!reply.starts_with(protocol::accepted) || slash == reply.npos) return std::nullopt;
+    std::string_view rest = reply.substr(slash + 1);
+    return VersionReply{reply.substr(1, slash - 1), rest.substr(0, rest.find('/'))};
+}
+
+// "SIMULATOR-3.60" of "<SIMULATOR-3.60.94>"
+std::optional<std::string_view> releaseOf(std::string_view version) {
+    size_t start = version.find('<') + 1; // without "<" from the beginning
+    size_t firstDot = version.find('.', start);
+    size_t secondDot = firstDot == version.npos ? version.npos : version.find('.', firstDot + 1);
+    if (secondDot == version.npos) return std::nullopt;
+    return version.substr(start, secondDot - start);
+}
+
+// Two files without a build identifier need not be the same.
+bool isSameBuild(std::string_view a, std::string_view b) { return !a.empty() && a == b; }
+
+}
+
+HRESULT CKvLoaderImpl::Load(BSTR path, int flags) {
+    if (upload_) return com::fail(HRESULT_FROM_WIN32(errors::notReady));
+    return com::guard([&]() -> HRESULT {
+        std::vector<uint8_t> image = files::read(bstrUtf8(path));
+        bool isWhole = !image.empty() && image.size() % blockSize == 0 && image.size() / blockSize <= mostBlocks;
+        if (!isWhole) return com::fail(HRESULT_FROM_WIN32(errors::badFormat));
+        upload_.emplace(transport_, [this](std::string_view reply) { handleReply(reply); });
+        upload_->flags = flags;
+        upload_->image = std::move(image);
+        if (isApplication() && flags & (KLOAD_UNLESS_LOADED | KLOAD_CHECK_FIRMWARE))
+            ask(Stage::version, "X");
+        else
+            start();
+        return S_OK;
+    });
+}
+
+void CKvLoaderImpl::ask(Stage stage, std::string_view command) {
+    upload_->stage = stage;
+    upload_->request = upload_->channel.sendTagged(command);
+}
+
+void CKvLoaderImpl::start() {
+    upload_->channel.withdrawAll();
+    upload_->runs.clear();
+    upload_->sent.clear();
+    upload_->nextBlock = upload_->requests = upload_->acknowledged = 0;
+    upload_->refusals = 0;
+    ask(Stage::start, isApplication() ? "Q" : "QF");
+}
+
+void CKvLoaderImpl::handleReply(std::string_view reply) {
+    if (reply.empty()) return;
+    if (upload_->stage == Stage::blocks) return handleBlockReply(reply);
+    if (protocol::replyTag(reply) != upload_->request.tag) return;
+    upload_->channel.withdraw(upload_->request);
+    switch (upload_->stage) {
+    case Stage::version: return handleVersion(reply);
+    case Stage::start: return handleStart(reply);
+    case Stage::blocks: return;
+    case Stage::applicationEnd: return handleApplicationEnd(reply);
+    case Stage::firmwareEnd: return handleFirmwareEnd(reply);
+    case Stage::restart: return handleRestart(reply);
+    }
+}
+
+void CKvLoaderImpl::handleVersion(std::string_view reply) {
+    auto device = parseVersion(reply);
+    if (!device) return finish(errors::invalidData, "Invalid response to X request");
+    if (upload_->flags & KLOAD_UNLESS_LOADED) {
+        if (isSameBuild(device->buildId, buildId(upload_->image))) return ask(Stage::restart, "E");
+        if (!isSameBuild(device->buildId, buildId(cachedImage_))) cachedImage_.clear();
+    }
+    if (upload_->flags & KLOAD_CHECK_FIRMWARE && !std::getenv("KVLOADER_SKIP_PLATFORM_VERSION_CHECK")) {
+        std::string mismatch = firmwareMismatch(device->version);
+        if (!mismatch.empty()) return finish(errors::invalidData, mismatch);
+    }
+    start();
+}
+
+std::string CKvLoaderImpl::firmwareMismatch(std::string_view version) const {
+    auto release = releaseOf(version);
+    if (!release) return "Firmware version check failed (invalid version string format)";
+    std::string required = requiredFirmware(upload_->image);
+    if (*release == required) return {};
+    return text::format("Firmware version mismatch (platform requires: <%s.xx>, target runs: %s).\n"
+                        "Update the KvOS firmware of your target (main menu: Debug -> Select/Manage Target).",
+                        required, version);
+}
+
+void CKvLoaderImpl::handleStart(std::string_view reply) {
+    if (reply[0] != protocol::accepted) return fail(reply);
+    if (reply.size() > 1 && reply[1] >= '1' && reply[1] <= '9') window_ = uint32_t(reply[1] - '0');
+    std::span<const uint8_t> held;
+    if (isApplication()) held = cachedImage_;
+    upload_->runs = planUpload(upload_->image, held, cacheUnit_);
+    for (const BlockRun& run : upload_->runs)
+        upload_->requests += run.isKept ? 1 : run.count;
+    upload_->stage = Stage::blocks;
+    fillWindow();
+}
+
+void CKvLoaderImpl::fillWindow() {
+    Upload& upload = *upload_;
+    while (upload.sent.size() < window_ && !upload.runs.empty()) {
+        BlockRun& run = upload.runs.front();
+        uint32_t block = upload.nextBlock, count = run.isKept ? run.count : 1;
+        std::string_view bytes = textOf(upload.image).substr(block * blockSize, blockSize);
+        std::string command = run.isKept ? "M" + bigEndian(block) + bigEndian(count) : "D" + bigEndian(block);
+        if (!run.isKept) command += bytes;
+        upload.sent[block] = upload.channel.sendTracked(command);
+        upload.nextBlock += count;
+        run.count -= count;
+        if (!run.count) upload.runs.pop_front();
+    }
+}
+
+// The status and the block's number in two bytes. Anything longer answers somebody else.
+void CKvLoaderImpl::handleBlockReply(std::string_view reply) {
+    if (reply.size() > 3 || reply[0] == protocol::machineReport) return;
+    uint32_t block = reply.size() < 3 ? mostBlocks : uint32_t(uint8_t(reply[1]) << 8 | uint8_t(reply[2]));
+    if (upload_->flags & KLOAD_NEXT_BLOCK_REPLIES && block) --block;
+    if (reply[0] == protocol::sequenceError) return handleRefusedBlock(block);
+    if (reply[0] != protocol::accepted) return fail(reply);
+    if (!upload_->sent.contains(block)) return;
+
+    upload_->refusals = 0;
+    while (!upload_->sent.empty() && upload_->sent.begin()->first <= block) {
+        CKvTransport::Request request = upload_->sent.begin()->second;
+        upload_->sent.erase(upload_->sent.begin());
+        ++upload_->acknowledged;
+        upload_->channel.withdraw(request);
+    }
+    fillWindow();
+    int percentage = int(upload_->acknowledged * 100 / upload_->requests);
+    if (upload_->sent.empty())
+        ask(isApplication() ? Stage::applicationEnd : Stage::firmwareEnd, isApplication() ? "T" : "N");
+    fireProgress(percentage);
+}
+
+// A block that came too early is sent again, after the one that is missing. When the device keeps refusing the first
+// one of all, it has forgotten those before: it was switched off and on.
+void CKvLoaderImpl::handleRefusedBlock(uint32_t block) {
+    constexpr int mostRefusals = 3;
+    if (!upload_->sent.empty() && upload_->sent.begin()->first == block && ++upload_->refusals == mostRefusals) start();
+}
+
+void CKvLoaderImpl::handleApplicationEnd(std::string_view reply) {
+    if (reply[0] == protocol::accepted)
+        return finish(errors::success, "Application file successfully loaded into the target.");
+    if (reply[0] != protocol::failed || cachedImage_.empty()) return fail(reply);
+    cachedImage_.clear(); // the device held something else
+    start();
+}
+
+void CKvLoaderImpl::handleFirmwareEnd(std::string_view reply) {
+    if (reply[0] != protocol::accepted) return fail(reply);
+    if (!(upload_->flags & KLOAD_NEXT_BLOCK_REPLIES)) return ask(Stage::restart, "EC");
+    for (int i = 0; i < 3; ++i)
+        transport_.sendImmediate("E");
+    finish(errors::success, firmwareLoaded);
+}
+
+void CKvLoaderImpl::handleRestart(std::string_view reply) {
+    if (reply[0] != protocol::accepted) return fail(reply);
+    finish(errors::success, isApplication() ? "Application file is already loaded into the target." : firmwareLoaded);
+}
+
+void CKvLoaderImpl::fail(std::string_view reply) {
+    bool isChecking = upload_->stage == Stage::applicationEnd;
+    switch (reply[0]) {
+    case protocol::busy: return finish(errors::deviceInUse, "Target is in use");
+    case protocol::denied: return finish(errors::accessDenied, "Target is password-protected");
+    case protocol::failed:
+        return finish(errors::writeFault, isChecking ? "Target reported checksum error in uploaded application file"
+                                                     : "Target reported FLASH write failure, upload failed");
+    case protocol::noRoom:
+        return finish(errors::notEnoughMemory,
+                      "Target does not have enough ROM (application memory) to run this application");
+    default:
+        return finish(errors::generalFailure, isApplication() ? "Failed to upload application file to the target"
+                                                              : "Failed to upload firmware file to the target");
+    }
+}
+
+void CKvLoaderImpl::finish(LONG error, std::string_view details) {
+    if (error && upload_->requests) cachedImage_.clear();
+    if (!error && cacheUnit_ && isApplication()) cachedImage_ = std::move(upload_->image);
+    std::u16string text = text::widen(details);
+    upload_.reset();
+    Ref<IUnknown> alive(this);
+    events.fire(_IKvLoaderEvents::OnLoadComplete, {error, text});
+}
+
+void CKvLoaderImpl::fireProgress(int percentage) {
+    int64_t now = Host::current().steadyTime();
+    if (now - lastProgress_ <= progressPeriod) return;
+    lastProgress_ = now;
+    Ref<IUnknown> alive(this);
+    events.fire(_IKvLoaderEvents::OnLoadProgress, {LONG(percentage)});
+}
+
+HRESULT CKvLoaderImpl::Cancel() {
+    if (upload_) finish(errors::cancelled, "Loading is cancelled by user.");
+    return S_OK;
+}
+
+HRESULT CKvLoaderImpl::get_CacheUnit(LONG* size) {
+    if (!size) return com::fail(E_POINTER);
+    *size = LONG(cacheUnit_);
+    return S_OK;
+}
+
+HRESULT CKvLoaderImpl::put_CacheUnit(LONG size) {
+    cacheUnit_ = size < 0 ? 0 : uint32_t(size) / blockSize * blockSize;
+    return size ? S_OK : ClearCache();
+}
+
+HRESULT CKvLoaderImpl::ClearCache() {
+    cachedImage_.clear();
+    return S_OK;
+}
+
+std::span<const com::Member<CKvLoaderImpl>> CKvLoaderImpl::members() {
+    using Self = CKvLoaderImpl;
+    static const com::Member<Self> table[] = {
+        com::method<Self, &IKvLoader::Load>(190),
+        com::method<Self, &IKvLoader::Cancel>(192),
+    };
+    return table;
+}

@@ -1,0 +1,52 @@
+#pragma once
+// The way to a device: through one of the computer's adapters, with a socket of its own for the replies.
+
+#include "platform/errors.h"
+#include "platform/message_loop.h"
+#include "platform/network.h"
+
+#include <functional>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+class DevicePort {
+public:
+    virtual ~DevicePort() = default;
+    virtual void send(std::string_view request, const network::MacAddress& device) = 0;
+};
+
+// Hears every datagram that arrives at a port. It may destroy the port.
+using DatagramHandler = std::function<void(std::string_view datagram)>;
+
+// Opens a port on one adapter; none when that doesn't work.
+using DeviceAdapter = std::function<std::unique_ptr<DevicePort>(DatagramHandler arrived)>;
+
+// An adapter on which a Port(arguments..., arrived) is made; a SystemError means that this doesn't work.
+template <class Port, class... Arguments> DeviceAdapter adapterWith(const Arguments&... arguments) {
+    return [=](DatagramHandler arrived) -> std::unique_ptr<DevicePort> {
+        try {
+            return std::make_unique<Port>(arguments..., std::move(arrived));
+        } catch (const errors::SystemError&) {
+            return nullptr;
+        }
+    };
+}
+
+// A kind of way, and the adapters that it could take now.
+struct DeviceTransport {
+    std::string_view name; // for messages
+    std::function<std::vector<DeviceAdapter>()> adapters;
+};
+
+// Where a port's replies arrive.
+class ReplySocket {
+public:
+    ReplySocket(uint32_t ip, DatagramHandler arrived); // throws a SystemError
+    uint16_t port() const { return socket_.local().port; }
+    void send(std::string_view datagram, network::Address to);
+
+private:
+    network::UdpSocket socket_;
+    loop::SocketWatch watch_;
+};
