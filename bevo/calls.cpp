@@ -114,17 +114,17 @@ void CodeGenerator::passSystemArguments(const FUNCTION& procedure, OperandList& 
 
 void CodeGenerator::moveBytes(const Variable& parameter, const Operand& source) {
     SpillRegister();
-    const uint32_t size = source.type->size;
-    for (uint32_t at = 0, step = 0; at < size; at += step) {
-        const bool isWhole = size - at >= emitter.widths.data;
-        step = isWhole ? emitter.widths.data : 1;
-        emitter.Emit(!isWhole      ? pcode::LOA8
-                     : hasWideData ? pcode::LOA32
-                                   : pcode::LOA16,
-                     emitter.SubAddress(*source.variable->address, at));
-        emitter.EmitByte(!isWhole ? pcode::STO8 : hasWideData ? pcode::STO32 : pcode::STO16);
-        emitter.Emit(parameter.address->value + at, emitter.widths.data);
-    }
+    const uint32_t size = source.type->size, width = emitter.widths.data;
+    const auto move = [&](uint32_t at, uint8_t load, uint8_t store) {
+        emitter.Emit(load, emitter.SubAddress(*source.variable->address, at));
+        emitter.EmitByte(store);
+        emitter.Emit(parameter.address->value + at, int(width));
+    };
+    uint32_t at = 0;
+    for (; at + width <= size; at += width)
+        move(at, hasWideData ? pcode::LOA32 : pcode::LOA16, hasWideData ? pcode::STO32 : pcode::STO16);
+    for (; at < size; ++at)
+        move(at, pcode::LOA8, pcode::STO8);
 }
 
 // No system call is needed but the one that copies values of this very kind.

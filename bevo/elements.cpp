@@ -11,10 +11,11 @@ OperandRef CodeGenerator::Index(const OperandRef& base, const OperandRef& index)
 
     DATA_TYPE* type = nullptr;
     uint32_t offset = 0;
-    const int64_t number = index->isConstant() ? ConstantAsInteger(*index) : 0;
+    const bool isFixed = index->isConstant();
+    const int64_t number = isFixed ? ConstantAsInteger(*index) : 0;
     if (base->type->code == MOFA_TYPE_ARRAY) {
         const auto& array = static_cast<const ARRAY_TYPE&>(*base->type);
-        if (number < 0 || number >= array.count)
+        if (isFixed && (number < 0 || number >= array.count))
             RaiseError(1029, "array index '%d' is out of bounds ('%d' elements in array)", number, array.count);
         type = array.element;
         offset = uint32_t(number) * type->size + 2;
@@ -26,8 +27,7 @@ OperandRef CodeGenerator::Index(const OperandRef& base, const OperandRef& index)
         type = structure.members[size_t(number)].type;
         offset = structure.members[size_t(number)].offset;
     }
-    if (index->isConstant() && base->isVariable() && !base->variable->isByRef())
-        return fixedElement(base, type, offset);
+    if (isFixed && base->isVariable() && !base->variable->isByRef()) return fixedElement(base, type, offset);
 
     OperandRef element = makeOperand(OperandKind::element, type);
     element->base = base;

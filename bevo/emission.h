@@ -10,14 +10,14 @@
 
 #include <array>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 class Emitter {
 public:
     explicit Emitter(pcode::AddressWidths widths) : widths(widths) {}
 
-    // CODE, INIT or FILE_DATA receives what follows. Gives the one that did before.
-    MOFA_SECTIONS SelectSection(MOFA_SECTIONS section) { return std::exchange(section_, section); }
+    void SelectSection(MOFA_SECTIONS section) { section_ = section; } // CODE, INIT or FILE_DATA receives what follows
     uint32_t size(MOFA_SECTIONS section) const { return uint32_t(sections_[size_t(section)].size()); }
     const std::vector<uint8_t>& bytes(MOFA_SECTIONS section) const { return sections_[size_t(section)]; }
 
@@ -38,7 +38,6 @@ public:
     // An element or member at a fixed offset; always the same object for the same place.
     DATA_ADDRESS& SubAddress(DATA_ADDRESS& base, uint32_t offset);
     void DefineLabel(ADDRESS& address);
-    const ADDRESS* firstAddress() const { return firstAddress_; }
     ADDRESS* firstAddress() { return firstAddress_; }
 
     const pcode::AddressWidths widths;
