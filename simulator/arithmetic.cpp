@@ -5,11 +5,10 @@
 
 #include "common/pcode/arithmetic.h"
 #include "simulator/device.h"
+#include "simulator/number_text.h"
 #include "simulator/services.h"
 
-#include <algorithm>
 #include <bit>
-#include <charconv>
 #include <concepts>
 #include <string>
 
@@ -117,51 +116,20 @@ void addFloats(SyscallTable& syscalls, pcode::Registers& registers) {
 
 // Texts.
 
-std::string digits(uint32_t value, int base) {
-    char text[32];
-    std::string digits(text, std::to_chars(text, std::end(text), value, base).ptr);
-    for (char& digit : digits)
-        if (digit >= 'a') digit = char(digit - 'a' + 'A');
-    return digits;
-}
-
 template <class Format> void addText(SyscallTable& syscalls, uint32_t number, Format format) {
     syscalls.add(number,
                  [format](Syscall& call) { call.SetResultString(4, format(call.ArgReferenced<uint32_t>(first))); });
 }
 
-// "  - 12x" is -12, "&h1F" 31, "&b101" 5. A prefix with a single digit gives 0.
-uint32_t TextToLong(std::string_view text) {
-    auto skipBlanks = [&] { text.remove_prefix(std::min(text.find_first_not_of(' '), text.size())); };
-    skipBlanks();
-    bool isNegative = text.starts_with('-');
-    if (isNegative) {
-        text.remove_prefix(1);
-        skipBlanks();
-    }
-    uint32_t base = 10;
-    if (text.starts_with('&')) {
-        char prefix = text.size() < 4 ? 0 : char(text[1] | 0x20);
-        if (prefix != 'h' && prefix != 'b') return 0;
-        base = prefix == 'h' ? 16 : 2;
-        text.remove_prefix(2);
-    }
-    uint32_t value = 0;
-    for (char character : text) {
-        constexpr std::string_view all = "0123456789abcdef";
-        size_t digit = all.find(char(character >= 'A' ? character | 0x20 : character));
-        if (digit >= base) break;
-        value = value * base + uint32_t(digit);
-    }
-    return isNegative ? 0 - value : value;
-}
-
 void addTexts(SyscallTable& syscalls) {
     addText(syscalls, 283, [](uint32_t value) { return std::to_string(value); });
     addText(syscalls, 284, [](uint32_t value) { return std::to_string(int32_t(value)); });
-    addText(syscalls, 285, [](uint32_t value) { return "&h" + digits(value, 16); });
-    addText(syscalls, 286, [](uint32_t value) { return "&b" + digits(value, 2); });
-    syscalls.add(294, [](Syscall& call) { call.SetResultDword(4, TextToLong(call.ArgString(0))); });
+    addText(syscalls, 285, [](uint32_t value) { return "&h" + integerText(value, 16); });
+    addText(syscalls, 286, [](uint32_t value) { return "&b" + integerText(value, 2); });
+    syscalls.add(294, [](Syscall& call) {
+        constexpr size_t shortest = 4; // "&h7" is 0
+        call.SetResultDword(4, parseInteger(call.ArgString(0), shortest));
+    });
 }
 
 }

@@ -50,6 +50,8 @@ struct Hooks {
 
 class Device {
 public:
+    static constexpr std::string_view version = "<SIMULATOR-3.60.94>";
+
     explicit Device(DeviceHost& host);
     ~Device();
     Device(const Device&) = delete;
@@ -115,6 +117,7 @@ public:
     void tick();
     bool pass();    // false: there was nothing to do
     void restart(); // ends this device; the next one starts with what the storage holds
+    bool hasTransport() const { return transportOpen_; }
     // Main loop: waits until the machine has come so far; false when the device is being switched off.
     bool WaitForMachine(const std::function<bool()>& done);
 

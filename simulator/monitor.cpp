@@ -19,7 +19,6 @@ constexpr size_t keptAnswers = 16;
 constexpr uint32_t answerTime = 10; // half-seconds
 constexpr uint16_t loginTime = 240;
 constexpr uint16_t challengeTime = 120;
-constexpr std::string_view versionText = "<SIMULATOR-3.60.94>";
 
 // The EEPROM begins with the length of the MAC address (6), the address and a check byte; then come the password's
 // length and characters, and 3 bytes of the MD5 digest of both.
@@ -175,7 +174,7 @@ Monitor::Answer Monitor::answer(std::string_view command, const Sender& sender) 
 }
 
 Monitor::Answer Monitor::version() const {
-    std::string text = done + std::string(versionText) + "/";
+    std::string text = done + std::string(Device::version) + "/";
     if (!device_.applicationMissing) text += device_.image.buildId + "/" + device_.image.projectName;
     return {text};
 }

@@ -10,7 +10,9 @@ void registerServices(Device& device) {
     registerFlashDiskServices(device);
     registerDisplayServices(device);
     registerTickServices(device);
-    registerSettingServices(device);
+    registerLineServices(device);
+    registerChannelServices(device);
+    registerEepromServices(device);
     registerSerialServices(device);
     registerConnectionServices(device);
     registerBufferServices(device);

@@ -14,13 +14,15 @@ void registerResourceServices(Device& device);   // resources.cpp: files and con
 void registerFlashDiskServices(Device& device);  // flash_disk_services.cpp: pages, files
 void registerDisplayServices(Device& device);    // display.cpp: drawing and its settings, with the on switch (309)
 void registerTickServices(Device& device);       // ticks.cpp: lamp and buzzer patterns, timer event, keypad
-void registerSettingServices(Device& device);    // settings.cpp: channels, EEPROM, version and status values
-void registerSerialServices(Device& device);     // serial.cpp: serial ports and I/O lines
+void registerLineServices(Device& device);       // lines.cpp: I/O lines, and which of them are lamps
+void registerChannelServices(Device& device);    // channels.cpp: synchronous serial channels
+void registerEepromServices(Device& device);     // eeprom.cpp: the application's part of the EEPROM
+void registerSerialServices(Device& device);     // serial.cpp: serial ports
 void registerConnectionServices(Device& device); // connections.cpp: connection records
 void registerBufferServices(Device& device);     // buffers.cpp: ring buffers in data memory
 void registerNetworkServices(Device& device);    // network.cpp: the TCP/IP stack
 void registerSocketServices(Device& device);     // sockets.cpp: how the application uses it
 void registerWebServices(Device& device);        // web_server.cpp
 void registerWirelessServices(Device& device);   // wireless.cpp
-void registerSystemServices(Device& device);     // system_values.cpp: counters, buttons, reboot
+void registerSystemServices(Device& device);     // system_values.cpp: counters, versions, state, reboot
 void registerSmallServices(Device& device);      // small_services.cpp: clock, serial number, key labels, memory cards

@@ -1,3 +1,0 @@
-#include "simulator/services.h"
-
-void registerSettingServices(Device&) {}
