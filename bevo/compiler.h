@@ -161,9 +161,10 @@ private:
     const CompilerOptions& options;
     CPreProcessor preprocessor;
     Phase phase = Phase::none;
-    SourceText commandLine;   // where errors are before anything is read: line 0
-    SourcePosition position;  // of the token that began the current item or statement
-    SourcePosition lastToken; // consumed in the current item; without a source when none was
+    SourceText commandLine;                 // where errors are before anything is read: line 0
+    SourcePosition position;                // of the token that began the current item or statement
+    SourcePosition lastToken;               // consumed in the current item; without a source when none was
+    const SourceText* itemSource = nullptr; // where the current item outside procedures began
     int nesting = 0;
     Ref<IMofaFileBase> objectFile;
 

@@ -9,6 +9,7 @@ void CBasicCompiler::ParseGlobalScope() {
         lastToken = {};
         const Token token = PeekToken();
         position = token.position;
+        itemSource = position.source;
         if (token.kind == tokenEnd) return;
         RecordLine();
         if (token.kind == keywordPublic) {

@@ -3,7 +3,8 @@
 
 Token CBasicCompiler::NextToken() {
     const Token token = preprocessor.GetToken();
-    if (lastToken.source && lastToken.source != token.position.source)
+    const bool leavesFile = lastToken.source && lastToken.source != token.position.source;
+    if (leavesFile && (lastToken.source == itemSource || lastToken.source == position.source))
         printWarning(lastToken, 1006, "global declaration is not complete before <eof>");
     lastToken = token.position;
     return token;

@@ -24,6 +24,7 @@ protected:
         files::replace(folder_ / "test.kph", platformHeader);
         files::replace(folder_ / "constants.kh", "int x;\n#define FROM_C 5\n");
         files::replace(folder_ / "half.kbh", "Dim half As Byte\nDim other");
+        files::replace(folder_ / "statement.kbh", "Dim n As Byte\nn = 1\n");
         files::replace(folder_ / "again.kbh", "Include \"again.kbh\"\n");
         files::makeFolders(folder_ / "folder");
     }
@@ -208,4 +209,5 @@ TEST_F(Messages, WarningsAndMessages) {
     // A declaration that goes on behind the end of its file is told even without warnings.
     EXPECT_EQ(compile("Include \"half.kbh\"\nAs Byte", {"-w"}),
               "half.kbh(2): warning C1006: global declaration is not complete before <eof>\n");
+    EXPECT_EQ(compile("Sub Main()\nInclude \"statement.kbh\"\nn = 2\nEnd Sub"), "");
 }
