@@ -1,32 +1,12 @@
 // Two devices on the ends of a virtual cable, in a network of their own.
 
-#include "platform/process.h"
 #include "simulator/host/raw_transport.h"
+#include "simulator/host/test/cable.h"
 #include "simulator/test/test_device.h"
-
-#include <gtest/gtest.h>
-#include <sched.h>
-#include <thread>
 
 namespace {
 
-bool makeCable() {
-    if (unshare(CLONE_NEWNET)) return false; // for this thread and what it starts
-    for (std::vector<std::string> command : {
-             std::vector<std::string>{"link", "add", "left", "type", "veth", "peer", "name", "right"},
-             {"link", "set", "left", "up"},
-             {"link", "set", "right", "up"},
-         }) {
-        command.insert(command.begin(), "/usr/bin/env");
-        command.insert(command.begin() + 1, "ip");
-        if (process::run(command).exitCode) return false;
-    }
-    return true;
-}
-
-void exchangeFrames(bool& hasCable) {
-    hasCable = makeCable();
-    if (!hasCable) return;
+void exchangeFrames() {
     TestHost host;
     RawTransport left(host, "left"), right(host, "right");
     ASSERT_TRUE(left.mayCapture() && left.open() && right.open());
@@ -60,10 +40,6 @@ void exchangeFrames(bool& hasCable) {
     EXPECT_EQ(host.messages.size(), logged); // a failure is logged once
 }
 
-TEST(RawTransport, CarriesFramesAndSurvivesItsAdapter) {
-    bool hasCable = false;
-    std::thread(exchangeFrames, std::ref(hasCable)).join();
-    if (!hasCable) GTEST_SKIP() << "needs the right to make networks";
-}
+TEST(RawTransport, CarriesFramesAndSurvivesItsAdapter) { withCable(exchangeFrames); }
 
 }

@@ -1,0 +1,57 @@
+#pragma once
+// An Ethernet of its own for a test: a virtual cable between this computer's adapter "left", 10.0.0.2, and "right",
+// which is for a simulated device.
+
+#include "platform/process.h"
+
+#include <cstring>
+#include <functional>
+#include <gtest/gtest.h>
+#include <linux/ethtool.h>
+#include <linux/sockios.h>
+#include <net/if.h>
+#include <sched.h>
+#include <sys/ioctl.h>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
+
+// A device drops packets whose checksum was left to an adapter.
+inline bool checksumInSoftware(const char* adapter) {
+    int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
+    bool done = true;
+    for (uint32_t feature : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO}) {
+        ethtool_value off{feature, 0};
+        ifreq request{};
+        std::strcpy(request.ifr_name, adapter);
+        request.ifr_data = reinterpret_cast<char*>(&off);
+        done &= ioctl(socket, SIOCETHTOOL, &request) == 0;
+    }
+    close(socket);
+    return done;
+}
+
+inline bool makeCable() {
+    if (unshare(CLONE_NEWNET)) return false; // for this thread and what it starts
+    for (std::vector<std::string> command : {
+             std::vector<std::string>{"link", "add", "left", "type", "veth", "peer", "name", "right"},
+             {"address", "add", "10.0.0.2/24", "dev", "left"},
+             {"link", "set", "left", "up"},
+             {"link", "set", "right", "up"},
+         }) {
+        command.insert(command.begin(), {"/usr/bin/env", "ip"});
+        if (process::run(command).exitCode) return false;
+    }
+    return checksumInSoftware("left");
+}
+
+// Threads and programs that the test starts see only its cable. Call it last: without the right to make networks the
+// test counts as skipped.
+inline void withCable(const std::function<void()>& test) {
+    bool hasCable = false;
+    std::thread([&] {
+        hasCable = makeCable();
+        if (hasCable) test();
+    }).join();
+    if (!hasCable) GTEST_SKIP() << "needs the right to make networks";
+}
