@@ -12,7 +12,7 @@ void registerStructureServices(Device& device);  // structures.cpp: arrays and s
 void registerCipherServices(Device& device);     // ciphers.cpp: digests and ciphers
 void registerResourceServices(Device& device);   // resources.cpp: files and constants in the application's image
 void registerFlashDiskServices(Device& device);  // flash_disk_services.cpp: pages, files
-void registerDisplayServices(Device& device);    // display.cpp: drawing and its settings, with the on switch (309)
+void registerDisplayServices(Device& device);    // display_services.cpp: drawing and its settings
 void registerTickServices(Device& device);       // ticks.cpp: lamp and buzzer patterns, timer event, keypad
 void registerLineServices(Device& device);       // lines.cpp: I/O lines, and which of them are lamps
 void registerChannelServices(Device& device);    // channels.cpp: synchronous serial channels
