@@ -55,7 +55,7 @@ ExitCode Build::compileAll() {
         print("Compilation failed.\n");
         return exitNotCompiled;
     }
-    CJobQueue jobs(options_.jobCount, options_.verbose);
+    CJobQueue jobs(size_t(options_.jobCount), options_.verbose);
     for (const ProjectItem& item : project_.items) {
         if (item.isHeader()) continue;
         if (!item.condition.empty()) {
@@ -136,19 +136,13 @@ ExitCode Build::link() {
     waitForNextFileTime(upToDate_.newestInput());
 
     // While the linker works nobody knows what the image is made of.
-    const std::string making = joined(linkInputs_, "\t");
-    const bool known = record_.matches(project_.output, making);
-    if (!known) {
-        record_.forget(project_.output);
-        if (!saveRecord()) return exitNotLinked;
-    }
+    record_.forget(project_.output);
+    if (!saveRecord()) return exitNotLinked;
     Command command = commands_.link(linkInputs_);
     int status = RunProcess(command);
     if (status == 0) {
-        if (!known) {
-            record_.set(project_.output, making);
-            saveRecord();
-        }
+        record_.set(project_.output, joined(linkInputs_, "\t"));
+        saveRecord();
         return exitDone;
     }
     if (status > 0) print("LINK: error: process terminated abnormally (0x%x): %s\n", status, command.text());

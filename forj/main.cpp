@@ -54,6 +54,22 @@ ExitCode build(const BuildOptions& options) {
     return Build(options, project, platform).run();
 }
 
+BuildOptions readOptions(const CCommandLine& line, const char* program) {
+    const std::string own = programFolder(program);
+    BuildOptions options;
+    options.project = line.first(0);
+    options.projectFullPath = path::full(options.project);
+    options.binFolder = path::join(line.first('b', own), "");
+    options.platformsFolder = path::join(line.first('p', own), "");
+    options.libraryVersion = line.first('l');
+    options.jobCount = line.has('j') ? text::leadingNumber(line.first('j')) : process::processorCount();
+    options.rebuildAll = line.has('r');
+    options.memoryReport = line.has('m');
+    options.verbose = line.has('v');
+    options.noWarnings = line.has('w');
+    return options;
+}
+
 int run(int count, char** arguments) {
     CCommandLine::Table letters{};
     for (char letter : {'b', 'p', 'j', 'l'})
@@ -64,42 +80,25 @@ int run(int count, char** arguments) {
         printUsage();
         return exitUsage;
     }
-
-    BuildOptions options;
-    options.project = line.first(0);
-    options.projectFullPath = path::full(options.project);
-    std::string own = programFolder(arguments[0]);
-    options.binFolder = path::join(line.first('b', own), "");
-    options.platformsFolder = path::join(line.first('p', own), "");
-    options.libraryVersion = line.first('l');
-    options.rebuildAll = line.has('r');
-    options.memoryReport = line.has('m');
-    options.verbose = line.has('v');
-    options.noWarnings = line.has('w');
-    options.jobCount = process::processorCount();
-    if (line.has('j')) {
-        int64_t jobs = text::leadingNumber(line.first('j'));
-        if (jobs <= 0) {
-            print("invalid job count: %s\n", line.first('j'));
-            return exitUsage;
-        }
-        options.jobCount = unsigned(std::min<int64_t>(jobs, UINT16_MAX));
+    const BuildOptions options = readOptions(line, arguments[0]);
+    if (options.jobCount <= 0) {
+        print("invalid job count: %s\n", line.first('j'));
+        return exitUsage;
     }
-
     try {
-        if (std::string folder(path::folderOf(options.projectFullPath)); files::isFolder(folder))
-            files::changeFolder(folder);
+        const std::string folder(path::folderOf(options.projectFullPath));
+        if (files::isFolder(folder)) files::changeFolder(folder);
         return build(options);
     } catch (const com::ComError& error) {
         if (error.description().empty()) {
             print("Internal forj error\n");
-            return -1;
+            return exitInternal;
         }
         print("%s\n", error.description());
         return exitNoProject;
     } catch (const std::exception& error) {
         print("%s\n", error.what());
-        return -1;
+        return exitInternal;
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // What the command line asks for.
 
+#include <cstdint>
 #include <string>
 
 struct BuildOptions {
@@ -9,7 +10,7 @@ struct BuildOptions {
     std::string binFolder;       // of the compilers and the linker; ends with a separator
     std::string platformsFolder; // ends with a separator
     std::string libraryVersion;  // in place of the project's own
-    unsigned jobCount = 1;
+    int64_t jobCount = 1;        // compilers at work side by side
     bool rebuildAll = false;
     bool memoryReport = false;
     bool verbose = false;
@@ -18,6 +19,7 @@ struct BuildOptions {
 
 enum ExitCode : int {
     exitDone = 0,
+    exitInternal = -1,
     exitNoPlatform = -1, // also: a resource is missing
     exitUsage = -2,      // also: the platform's description is incomplete
     exitNoProject = -3,

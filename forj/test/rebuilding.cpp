@@ -90,7 +90,8 @@ TEST(Rebuilding, AFullDiskLeavesTheOldImage) {
         const FullDisk disk(100);
         return workshop.build();
     };
-    EXPECT_EQ(buildOnFullDisk(), "-5\nSkipping a.kbs...\nLinking...\nLinker error: error writing file 'output.kpc'\n");
+    EXPECT_EQ(buildOnFullDisk(),
+              "-5\nSkipping a.kbs...\nLinking...\ntmp/build.txt: There is not enough space on the disk.\n");
     workshop.write("demo/a.kbs", "Sub Main2()\nEnd Sub\n");
     EXPECT_EQ(buildOnFullDisk(), "-4\nCompiling a.kbs...\nerror writing file 'tmp/a.kbs.obj'\nCompilation failed.\n");
     EXPECT_EQ(files::readText(workshop.path("demo/output.kpc")), image);
