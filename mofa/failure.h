@@ -16,11 +16,7 @@ template <class... Values> [[noreturn]] void fail(LONG code, std::string_view fo
     throw com::ComError(HRESULT_FROM_WIN32(code), text::formatWide(format, values...).substr(0, longestMessage));
 }
 
-template <class Value, class Result> HRESULT returnValue(Value value, Result* result) {
-    if (!result) return com::fail(E_POINTER);
-    *result = Result(value);
-    return S_OK;
-}
+using ::returnValue;
 
 // An empty name is none.
 inline HRESULT returnName(std::string_view name, BSTR* result) {

@@ -61,6 +61,19 @@ std::string bstrUtf8(BSTR text);
 // Stores a copy in an out-parameter: E_POINTER for a null one, E_OUTOFMEMORY when the copy can't be made.
 HRESULT returnText(std::u16string_view text, BSTR* result);
 HRESULT returnText(std::string_view utf8, BSTR* result);
+// The same for numbers, and for objects: S_FALSE when there is none.
+template <class Value, class Result> HRESULT returnValue(Value value, Result* result) {
+    if (!result) return com::fail(E_POINTER);
+    *result = Result(value);
+    return S_OK;
+}
+template <class T> HRESULT returnObject(T* object, T** result) {
+    if (!result) return com::fail(E_POINTER);
+    *result = object;
+    if (!object) return S_FALSE;
+    object->AddRef();
+    return S_OK;
+}
 
 using VARTYPE = uint16_t;
 enum : VARTYPE {

@@ -19,13 +19,13 @@ IPlixBookmark* CPlixBookmark::inProject(ptrdiff_t distance) {
     return project ? neighbour(project->bookmarks(), this, distance) : nullptr;
 }
 
-HRESULT CPlixBookmark::get_Prev(IPlixBookmark** bookmark) { return giveObject(inProject(-1), bookmark); }
-HRESULT CPlixBookmark::get_Next(IPlixBookmark** bookmark) { return giveObject(inProject(1), bookmark); }
+HRESULT CPlixBookmark::get_Prev(IPlixBookmark** bookmark) { return returnObject(inProject(-1), bookmark); }
+HRESULT CPlixBookmark::get_Next(IPlixBookmark** bookmark) { return returnObject(inProject(1), bookmark); }
 HRESULT CPlixBookmark::get_PrevInFile(IPlixBookmark** bookmark) {
-    return giveObject(neighbour(item->bookmarks, this, -1), bookmark);
+    return returnObject(neighbour(item->bookmarks, this, -1), bookmark);
 }
 HRESULT CPlixBookmark::get_NextInFile(IPlixBookmark** bookmark) {
-    return giveObject(neighbour(item->bookmarks, this, 1), bookmark);
+    return returnObject(neighbour(item->bookmarks, this, 1), bookmark);
 }
 
 std::span<const com::Member<CPlixBookmark>> CPlixBookmark::members() {

@@ -24,7 +24,7 @@ void CPlixIntSet::add(LONG value) {
 HRESULT CPlixIntSet::get_Item(LONG index, LONG* value) {
     if (!value) return com::fail(E_POINTER);
     if (index < 0 || size_t(index) >= values_.size()) return invalidIndex(index);
-    return giveValue(values_[size_t(index)], value);
+    return returnValue(values_[size_t(index)], value);
 }
 
 HRESULT CPlixIntSet::SetItem(LONG value, VARIANT_BOOL set) {

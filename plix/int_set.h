@@ -14,10 +14,10 @@ public:
     std::string toText() const;
     void fromText(std::string_view text);
 
-    HRESULT get_Count(LONG* count) override { return giveValue(LONG(values_.size()), count); }
+    HRESULT get_Count(LONG* count) override { return returnValue(LONG(values_.size()), count); }
     HRESULT get_Item(LONG index, LONG* value) override;
     HRESULT SetItem(LONG value, VARIANT_BOOL set) override;
-    HRESULT get_IsItemSet(LONG value, VARIANT_BOOL* set) override { return giveTruth(members_.contains(value), set); }
+    HRESULT get_IsItemSet(LONG value, VARIANT_BOOL* set) override { return returnTruth(members_.contains(value), set); }
     HRESULT RemoveAllItems() override;
     HRESULT get_Items(SAFEARRAY** values) override;
     HRESULT put_Items(SAFEARRAY* values) override;

@@ -92,13 +92,13 @@ template <class Self, class Face, class State> class ItemObject : public PlixObj
 public:
     IPlixItem* face() override { return this; }
 
-    HRESULT get_Project(IPlixFile** project) override { return giveObject<IPlixFile>(this->project, project); }
-    HRESULT get_Idx(LONG* index) override { return giveValue(this->index, index); }
-    HRESULT get_Type(BSTR* type) override { return giveText(this->type, type); }
+    HRESULT get_Project(IPlixFile** project) override { return returnObject<IPlixFile>(this->project, project); }
+    HRESULT get_Idx(LONG* index) override { return returnValue(this->index, index); }
+    HRESULT get_Type(BSTR* type) override { return returnCopy(this->type, type); }
     HRESULT put_Type(BSTR type) override { return takeText(type, this->type); }
-    HRESULT get_Format(BSTR* format) override { return giveText(this->format, format); }
+    HRESULT get_Format(BSTR* format) override { return returnCopy(this->format, format); }
     HRESULT put_Format(BSTR format) override { return takeText(format, this->format); }
-    HRESULT get_RelativePath(BSTR* path) override { return giveText(this->relativePath, path); }
+    HRESULT get_RelativePath(BSTR* path) override { return returnCopy(this->relativePath, path); }
     HRESULT put_RelativePath(BSTR path) override {
         return com::guard([&] {
             Bstr taken = path ? Bstr(bstrView(path)) : Bstr();
@@ -108,23 +108,23 @@ public:
             if (this->project) this->project->enterName(*this);
         });
     }
-    HRESULT get_FullPath(BSTR* path) override { return giveText(this->fullPath, path); }
-    HRESULT get_OpenState(PLIX_ITEM_OPEN_STATE* state) override { return giveValue(this->openState, state); }
+    HRESULT get_FullPath(BSTR* path) override { return returnCopy(this->fullPath, path); }
+    HRESULT get_OpenState(PLIX_ITEM_OPEN_STATE* state) override { return returnValue(this->openState, state); }
     HRESULT put_OpenState(PLIX_ITEM_OPEN_STATE state) override {
         this->openState = state;
         return S_OK;
     }
-    HRESULT get_IsLocked(VARIANT_BOOL* locked) override { return giveTruth(this->locked, locked); }
+    HRESULT get_IsLocked(VARIANT_BOOL* locked) override { return returnTruth(this->locked, locked); }
     HRESULT put_IsLocked(VARIANT_BOOL locked) override {
         this->locked = locked != VARIANT_FALSE;
         return S_OK;
     }
-    HRESULT get_Condition(BSTR* condition) override { return giveText(this->condition, condition); }
+    HRESULT get_Condition(BSTR* condition) override { return returnCopy(this->condition, condition); }
     HRESULT put_Condition(BSTR condition) override { return takeText(condition, this->condition); }
-    HRESULT get_Location(BSTR* location) override { return giveText(this->location, location); }
+    HRESULT get_Location(BSTR* location) override { return returnCopy(this->location, location); }
     HRESULT put_Location(BSTR location) override { return takeText(location, this->location); }
-    HRESULT get_FileName(BSTR* name) override { return giveText(this->fileName, name); }
-    HRESULT get_IsLibraryItem(VARIANT_BOOL* library) override { return giveTruth(this->isLibraryItem(), library); }
+    HRESULT get_FileName(BSTR* name) override { return returnCopy(this->fileName, name); }
+    HRESULT get_IsLibraryItem(VARIANT_BOOL* library) override { return returnTruth(this->isLibraryItem(), library); }
 
 protected:
     static std::vector<com::Member<Self>> itemMembers() {
@@ -164,28 +164,28 @@ template <class Self, class Face> class TextItemObject : public ItemObject<Self,
 public:
     IPlixTextItem* textFace() override { return this; }
 
-    HRESULT get_FirstVisibleLine(LONG* line) override { return giveValue(this->firstVisibleLine, line); }
+    HRESULT get_FirstVisibleLine(LONG* line) override { return returnValue(this->firstVisibleLine, line); }
     HRESULT put_FirstVisibleLine(LONG line) override {
         this->firstVisibleLine = line;
         return S_OK;
     }
-    HRESULT get_CursorPos(LONG* position) override { return giveValue(this->cursorPosition, position); }
+    HRESULT get_CursorPos(LONG* position) override { return returnValue(this->cursorPosition, position); }
     HRESULT put_CursorPos(LONG position) override {
         this->cursorPosition = position;
         return S_OK;
     }
-    HRESULT get_BookmarkCount(LONG* count) override { return giveValue(LONG(this->bookmarks.size()), count); }
+    HRESULT get_BookmarkCount(LONG* count) override { return returnValue(LONG(this->bookmarks.size()), count); }
     HRESULT get_FirstBookmark(IPlixBookmark** bookmark) override {
-        return giveObject<IPlixBookmark>(this->bookmarks.empty() ? nullptr : this->bookmarks.front(), bookmark);
+        return returnObject<IPlixBookmark>(this->bookmarks.empty() ? nullptr : this->bookmarks.front(), bookmark);
     }
     HRESULT get_LastBookmark(IPlixBookmark** bookmark) override {
-        return giveObject<IPlixBookmark>(this->bookmarks.empty() ? nullptr : this->bookmarks.back(), bookmark);
+        return returnObject<IPlixBookmark>(this->bookmarks.empty() ? nullptr : this->bookmarks.back(), bookmark);
     }
     HRESULT get_BookmarkAt(LONG line, IPlixBookmark** bookmark) override {
-        return giveObject<IPlixBookmark>(this->bookmarkAt(line), bookmark);
+        return returnObject<IPlixBookmark>(this->bookmarkAt(line), bookmark);
     }
     HRESULT get_IsBookmarkSet(LONG line, VARIANT_BOOL* set) override {
-        return giveTruth(this->bookmarkAt(line) != nullptr, set);
+        return returnTruth(this->bookmarkAt(line) != nullptr, set);
     }
     HRESULT SetBookmark(LONG line, VARIANT_BOOL set, IPlixBookmark** bookmark) override {
         return com::guard([&]() -> HRESULT {
@@ -200,7 +200,7 @@ public:
                 if (!this->project) return com::fail(E_UNEXPECTED, u"the item is not part of a project");
                 found = &this->project->addBookmark(*this, line);
             }
-            if (bookmark) giveObject<IPlixBookmark>(found, bookmark);
+            if (bookmark) returnObject<IPlixBookmark>(found, bookmark);
             return result;
         });
     }
@@ -258,8 +258,10 @@ public:
         file.set(section, "breakpoints", breakpoints_->toText());
     }
 
-    HRESULT get_Breakpoints(IPlixIntSet** lines) override { return giveObject<IPlixIntSet>(breakpoints_.get(), lines); }
-    HRESULT get_BrowserFile(IUnknown** file) override { return giveObject(browserFile_.get(), file); }
+    HRESULT get_Breakpoints(IPlixIntSet** lines) override {
+        return returnObject<IPlixIntSet>(breakpoints_.get(), lines);
+    }
+    HRESULT get_BrowserFile(IUnknown** file) override { return returnObject(browserFile_.get(), file); }
     HRESULT put_BrowserFile(IUnknown* file) override {
         browserFile_ = file;
         return S_OK;
@@ -306,21 +308,21 @@ public:
         writeGuideLines(file, section);
     }
 
-    HRESULT get_CodecQuality(LONG* quality) override { return giveValue(quality_, quality); }
+    HRESULT get_CodecQuality(LONG* quality) override { return returnValue(quality_, quality); }
     HRESULT put_CodecQuality(LONG quality) override {
         quality_ = quality;
         return S_OK;
     }
-    HRESULT get_CodecOptions(LONG* options) override { return giveValue(options_, options); }
+    HRESULT get_CodecOptions(LONG* options) override { return returnValue(options_, options); }
     HRESULT put_CodecOptions(LONG options) override {
         options_ = options;
         return S_OK;
     }
     HRESULT get_HGuideLines(IPlixIntSet** positions) override {
-        return giveObject<IPlixIntSet>(horizontal_.get(), positions);
+        return returnObject<IPlixIntSet>(horizontal_.get(), positions);
     }
     HRESULT get_VGuideLines(IPlixIntSet** positions) override {
-        return giveObject<IPlixIntSet>(vertical_.get(), positions);
+        return returnObject<IPlixIntSet>(vertical_.get(), positions);
     }
 
     static std::span<const com::Member<CPlixGraphicsItem>> members() {

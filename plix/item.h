@@ -14,7 +14,7 @@ class CPlixFile;
 
 // A text that was never set has no key in the file.
 void storeText(ini::File& file, const std::string& section, const char* key, const Bstr& text);
-// Relative paths have "\\" in the project file and in the properties that come from it.
+// Relative paths have "\" in the project file and in the properties that come from it.
 Bstr storedPath(const Bstr& path);
 
 // What every item has, whatever its interface.
@@ -74,8 +74,8 @@ public:
     HRESULT get_Next(IPlixBookmark** bookmark) override;
     HRESULT get_PrevInFile(IPlixBookmark** bookmark) override;
     HRESULT get_NextInFile(IPlixBookmark** bookmark) override;
-    HRESULT get_File(IPlixTextItem** file) override { return giveObject(item->textFace(), file); }
-    HRESULT get_Line(LONG* value) override { return giveValue(line, value); }
+    HRESULT get_File(IPlixTextItem** file) override { return returnObject(item->textFace(), file); }
+    HRESULT get_Line(LONG* value) override { return returnValue(line, value); }
 
     static std::span<const com::Member<CPlixBookmark>> members();
 

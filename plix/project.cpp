@@ -254,7 +254,7 @@ HRESULT CPlixFile::GetDeviceAddressData(LONG index, BSTR* transport, BSTR* addre
 HRESULT CPlixFile::get_DeviceAddress(BSTR platform, BSTR transport, BSTR* address) {
     if (!address) return com::fail(E_POINTER);
     if (DeviceAddress* found = findAddress(bstrView(platform), bstrView(transport)))
-        return giveText(found->address, address);
+        return returnCopy(found->address, address);
     *address = nullptr;
     return S_FALSE;
 }
@@ -285,13 +285,13 @@ CPlixFile::DeviceAddress* CPlixFile::findAddress(std::u16string_view platform, s
 HRESULT CPlixFile::get_Item(LONG index, IPlixItem** item) {
     if (!item) return com::fail(E_POINTER);
     if (index < 0 || size_t(index) >= items_.size()) return invalidIndex(index);
-    return giveObject(items_[size_t(index)]->face(), item);
+    return returnObject(items_[size_t(index)]->face(), item);
 }
 
 HRESULT CPlixFile::FindItem(BSTR path, IPlixItem** item) {
     return com::guard([&] {
         CPlixItem* found = findItem(bstrUtf8(path));
-        return giveObject(found ? found->face() : nullptr, item);
+        return returnObject(found ? found->face() : nullptr, item);
     });
 }
 
@@ -309,7 +309,7 @@ HRESULT CPlixFile::CreateItem(BSTR type, IPlixItem** item) {
         items_.push_back(created);
         created->project = this;
         created->index = LONG(items_.size() - 1);
-        return giveObject(created->face(), item);
+        return returnObject(created->face(), item);
     });
 }
 
@@ -394,11 +394,11 @@ void CPlixFile::deriveLibraryVersionNumber() {
 }
 
 HRESULT CPlixFile::get_FirstBookmark(IPlixBookmark** bookmark) {
-    return giveObject<IPlixBookmark>(bookmarks_.empty() ? nullptr : bookmarks_.front().get(), bookmark);
+    return returnObject<IPlixBookmark>(bookmarks_.empty() ? nullptr : bookmarks_.front().get(), bookmark);
 }
 
 HRESULT CPlixFile::get_LastBookmark(IPlixBookmark** bookmark) {
-    return giveObject<IPlixBookmark>(bookmarks_.empty() ? nullptr : bookmarks_.back().get(), bookmark);
+    return returnObject<IPlixBookmark>(bookmarks_.empty() ? nullptr : bookmarks_.back().get(), bookmark);
 }
 
 CPlixBookmark& CPlixFile::addBookmark(TextItem& item, LONG line) {

@@ -20,52 +20,52 @@ public:
     HRESULT LoadUserFile(BSTR path) override;
     HRESULT SaveUserFile(BSTR path) override;
 
-    HRESULT get_Version(BSTR* version) override { return giveText(version_, version); }
-    HRESULT get_FullPath(BSTR* path) override { return giveText(fullPath_, path); }
-    HRESULT get_ProjectDirectory(BSTR* folder) override { return giveText(folder_, folder); }
-    HRESULT get_ProjectName(BSTR* name) override { return giveText(name_, name); }
+    HRESULT get_Version(BSTR* version) override { return returnCopy(version_, version); }
+    HRESULT get_FullPath(BSTR* path) override { return returnCopy(fullPath_, path); }
+    HRESULT get_ProjectDirectory(BSTR* folder) override { return returnCopy(folder_, folder); }
+    HRESULT get_ProjectName(BSTR* name) override { return returnCopy(name_, name); }
     HRESULT put_ProjectName(BSTR name) override { return takeText(name, name_); }
-    HRESULT get_PlatformName(BSTR* name) override { return giveText(platform_, name); }
+    HRESULT get_PlatformName(BSTR* name) override { return returnCopy(platform_, name); }
     HRESULT put_PlatformName(BSTR name) override { return takeText(name, platform_); }
-    HRESULT get_OutputRelativePathUnresolved(BSTR* path) override { return giveText(output_, path); }
+    HRESULT get_OutputRelativePathUnresolved(BSTR* path) override { return returnCopy(output_, path); }
     HRESULT get_OutputRelativePath(BSTR* path) override;
     HRESULT put_OutputRelativePath(BSTR path) override;
-    HRESULT get_PdbRelativePath(BSTR* path) override { return giveText(databasePath_, path); }
+    HRESULT get_PdbRelativePath(BSTR* path) override { return returnCopy(databasePath_, path); }
     HRESULT put_PdbRelativePath(BSTR path) override;
-    HRESULT get_PdbFullPath(BSTR* path) override { return giveText(databaseFullPath_, path); }
-    HRESULT get_TmpRelativePath(BSTR* path) override { return giveText(temporaryPath_, path); }
+    HRESULT get_PdbFullPath(BSTR* path) override { return returnCopy(databaseFullPath_, path); }
+    HRESULT get_TmpRelativePath(BSTR* path) override { return returnCopy(temporaryPath_, path); }
     HRESULT put_TmpRelativePath(BSTR path) override;
-    HRESULT get_TmpFullPath(BSTR* path) override { return giveText(temporaryFullPath_, path); }
-    HRESULT get_DebugMode(VARIANT_BOOL* debug) override { return giveTruth(debug_, debug); }
+    HRESULT get_TmpFullPath(BSTR* path) override { return returnCopy(temporaryFullPath_, path); }
+    HRESULT get_DebugMode(VARIANT_BOOL* debug) override { return returnTruth(debug_, debug); }
     HRESULT put_DebugMode(VARIANT_BOOL debug) override;
-    HRESULT get_TransportName(BSTR* name) override { return giveText(transport_, name); }
+    HRESULT get_TransportName(BSTR* name) override { return returnCopy(transport_, name); }
     HRESULT put_TransportName(BSTR name) override { return takeText(name, transport_); }
-    HRESULT get_WatchList(BSTR* watches) override { return giveText(watches_, watches); }
+    HRESULT get_WatchList(BSTR* watches) override { return returnCopy(watches_, watches); }
     HRESULT put_WatchList(BSTR watches) override { return takeText(watches, watches_); }
-    HRESULT get_Defines(BSTR* defines) override { return giveText(defines_, defines); }
+    HRESULT get_Defines(BSTR* defines) override { return returnCopy(defines_, defines); }
     HRESULT put_Defines(BSTR defines) override { return takeText(defines, defines_); }
 
-    HRESULT get_DeviceAddressCount(LONG* count) override { return giveValue(LONG(addresses_.size()), count); }
+    HRESULT get_DeviceAddressCount(LONG* count) override { return returnValue(LONG(addresses_.size()), count); }
     HRESULT GetDeviceAddressData(LONG index, BSTR* transport, BSTR* address, BSTR* platform) override;
     HRESULT get_DeviceAddress(BSTR platform, BSTR transport, BSTR* address) override;
     HRESULT put_DeviceAddress(BSTR platform, BSTR transport, BSTR address) override;
     HRESULT ClearAllDeviceAddresses() override;
 
-    HRESULT get_ItemCount(LONG* count) override { return giveValue(LONG(items_.size()), count); }
+    HRESULT get_ItemCount(LONG* count) override { return returnValue(LONG(items_.size()), count); }
     HRESULT get_Item(LONG index, IPlixItem** item) override;
     HRESULT FindItem(BSTR path, IPlixItem** item) override;
     HRESULT CreateItem(BSTR type, IPlixItem** item) override;
     HRESULT RemoveItem(IPlixItem* item) override;
     HRESULT RemoveAllItems() override;
 
-    HRESULT get_PlatformDirectory(BSTR* folder) override { return giveText(platformsFolder_, folder); }
+    HRESULT get_PlatformDirectory(BSTR* folder) override { return returnCopy(platformsFolder_, folder); }
     HRESULT put_PlatformDirectory(BSTR folder) override;
-    HRESULT get_SrcLibVersion(BSTR* version) override { return giveText(libraryVersion_, version); }
+    HRESULT get_SrcLibVersion(BSTR* version) override { return returnCopy(libraryVersion_, version); }
     HRESULT put_SrcLibVersion(BSTR version) override;
-    HRESULT get_SrcLibVersionNumber(LONG* version) override { return giveValue(libraryVersionNumber_, version); }
-    HRESULT get_SrcLibDirectory(BSTR* folder) override { return giveText(libraryFolder_, folder); }
+    HRESULT get_SrcLibVersionNumber(LONG* version) override { return returnValue(libraryVersionNumber_, version); }
+    HRESULT get_SrcLibDirectory(BSTR* folder) override { return returnCopy(libraryFolder_, folder); }
 
-    HRESULT get_BookmarkCount(LONG* count) override { return giveValue(LONG(bookmarks_.size()), count); }
+    HRESULT get_BookmarkCount(LONG* count) override { return returnValue(LONG(bookmarks_.size()), count); }
     HRESULT get_FirstBookmark(IPlixBookmark** bookmark) override;
     HRESULT get_LastBookmark(IPlixBookmark** bookmark) override;
     HRESULT DeleteAllBookmarks() override;

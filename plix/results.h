@@ -10,28 +10,12 @@ public:
     HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override { return iid == Face::iid ? S_OK : S_FALSE; }
 };
 
-template <class T> HRESULT giveValue(T value, T* result) {
-    if (!result) return com::fail(E_POINTER);
-    *result = value;
-    return S_OK;
+inline HRESULT returnTruth(bool value, VARIANT_BOOL* result) { return returnValue(variantBool(value), result); }
+
+// Texts as the objects keep them: null stays null.
+inline HRESULT returnCopy(const Bstr& text, BSTR* result) {
+    return text.get() ? returnText(text.view(), result) : returnValue(nullptr, result);
 }
-
-inline HRESULT giveTruth(bool value, VARIANT_BOOL* result) { return giveValue(variantBool(value), result); }
-
-inline HRESULT giveText(const Bstr& text, BSTR* result) {
-    return text.get() ? returnText(text.view(), result) : giveValue(BSTR(nullptr), result);
-}
-
-// S_FALSE when there is no object.
-template <class T> HRESULT giveObject(T* object, T** result) {
-    if (!result) return com::fail(E_POINTER);
-    *result = object;
-    if (!object) return S_FALSE;
-    object->AddRef();
-    return S_OK;
-}
-
-// A client's text as the object keeps it: null stays null.
 inline HRESULT takeText(BSTR text, Bstr& value) {
     return com::guard([&] { value = text ? Bstr(bstrView(text)) : Bstr(); });
 }
