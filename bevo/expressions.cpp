@@ -73,6 +73,7 @@ OperandRef CBasicCompiler::ParsePrefixed() {
 
 // a(1, 2).count
 OperandRef CBasicCompiler::ParsePostfix() {
+    const Nesting level(*this);
     OperandRef value = ParsePrimary();
     while (true) {
         if (AcceptToken('(')) {

@@ -1,6 +1,7 @@
 #include "platform/process.h"
 #include "platform/test/temporary_folder.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -210,4 +211,23 @@ TEST_F(Messages, WarningsAndMessages) {
     EXPECT_EQ(compile("Include \"half.kbh\"\nAs Byte", {"-w"}),
               "half.kbh(2): warning C1006: global declaration is not complete before <eof>\n");
     EXPECT_EQ(compile("Sub Main()\nInclude \"statement.kbh\"\nn = 2\nEnd Sub"), "");
+}
+
+TEST_F(Messages, DeepNestingIsAnOrdinaryError) {
+    const auto repeat = [](const std::string& part) {
+        std::string all;
+        for (int count = 0; count < 50'000; ++count)
+            all += part;
+        return all;
+    };
+    const std::string start = "Dim a(2) As Byte\nDeclare Function f(x As Byte) As Byte\nSub Main()\n";
+    for (const char* part : {"a(0) = (", "a(0) = Not ", "a(", "a(0) = f(", "a(0) = CountOf(", "If a(0) Then\n",
+                             "If a(0) Then ", "For a(0) = 1 To 2\n", "Do\n", "Select Case a(0)\nCase 1\n"}) {
+        const std::string_view text = part;
+        const size_t expression = text.starts_with("a(0) = ") ? 7 : 0;
+        EXPECT_THAT(
+            compile(start + std::string(text.substr(0, expression)) + repeat(std::string(text.substr(expression)))),
+            testing::HasSubstr("error C1006: nesting is too deep"))
+            << part;
+    }
 }
