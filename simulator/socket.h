@@ -111,7 +111,7 @@ struct Socket {
     uint8_t inbandCommands = 0; // TCP: commands between the data, begun by the escape character
     uint8_t escapeCharacter = 255, endCharacter = 13;
 
-    // Events that may be posted. A room event that its own handler has asked for waits with 2 until that has ended.
+    // Events, and whether each may be posted: 0 not before the last one has ended, 1 yes, 2 soon.
     uint8_t dataNotices = 1;
     uint8_t dataArmed = 0, commandArmed = 0, overflowArmed = 0, variablesArmed = 0, roomArmed = 0;
     uint32_t roomThreshold = 0; // bytes left to send

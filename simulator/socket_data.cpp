@@ -14,7 +14,22 @@ std::array<uint8_t, sizeof(DatagramHeader)> bytesOfHeader(const DatagramHeader& 
     return std::bit_cast<std::array<uint8_t, sizeof header>>(header);
 }
 
+// Whether an event may be posted. One that waits may be again after the next tick, or, for room, when the handler that
+// has asked for it has ended.
+enum Armed : uint8_t { mayPost = 1, waits = 2 };
+
 }
+
+// An event that tells of data in a buffer.
+struct SocketData::Notice {
+    EventCode event;
+    uint8_t Socket::*armed;
+    SocketBuffer buffer;
+};
+const std::array<SocketData::Notice, 3> SocketData::notices{
+    {{eventSocketData, &Socket::dataArmed, SocketBuffer::receive},
+     {eventSocketCommand, &Socket::commandArmed, SocketBuffer::command},
+     {eventSocketVariables, &Socket::variablesArmed, SocketBuffer::variables}}};
 
 SocketData::SocketData(Device& device)
     : device_(device), buffers_(device.part<BufferMemory>()), network_(device.part<Network>()) {
@@ -105,24 +120,27 @@ void SocketData::SocketSend(Socket& socket) {
     device_.wakeMainLoop();
 }
 
-// Events. Each socket has one of a kind at a time: the next may come when the handler has ended.
+// Events. Each socket has one of a kind at a time: the next may come when the handler has ended. One that has taken
+// nothing from the buffer is called again at the next tick, because it may wait for something else.
 
 void SocketData::raiseEvents() {
     std::lock_guard lock(device_.mutex);
     for (Socket& socket : network_.table.sockets) {
-        auto holdsData = [&](SocketBuffer buffer) {
-            return buffers_.BufferLength(buffers_.of(socket.number, buffer)) > 0;
-        };
-        auto raise = [&](uint8_t& armed, EventCode code) { device_.postOnce(armed, code, {socket.number}); };
-        bool isRedirected = buffers_.redirection(socket.number);
-        if (socket.dataArmed && socket.dataNotices && !isRedirected && holdsData(SocketBuffer::receive))
-            raise(socket.dataArmed, eventSocketData);
-        if (socket.commandArmed && holdsData(SocketBuffer::command)) raise(socket.commandArmed, eventSocketCommand);
-        if (socket.variablesArmed && holdsData(SocketBuffer::variables))
-            raise(socket.variablesArmed, eventSocketVariables);
+        for (const Notice& notice : notices) {
+            uint8_t& armed = socket.*notice.armed;
+            bool isRedirected = notice.buffer == SocketBuffer::receive && buffers_.redirection(socket.number);
+            bool isWanted = notice.buffer != SocketBuffer::receive || socket.dataNotices;
+            if (armed == mayPost && isWanted && !isRedirected && held(socket, notice))
+                device_.postOnce(armed, notice.event, {socket.number});
+        }
         uint32_t waiting = buffers_.BufferLength(buffers_.of(socket.number, SocketBuffer::transmit));
-        if (socket.roomArmed == 1 && waiting <= socket.roomThreshold) raise(socket.roomArmed, eventSocketRoom);
+        if (socket.roomArmed == mayPost && waiting <= socket.roomThreshold)
+            device_.postOnce(socket.roomArmed, eventSocketRoom, {socket.number});
     }
+}
+
+uint32_t SocketData::held(const Socket& socket, const Notice& notice) const {
+    return buffers_.BufferLength(buffers_.of(socket.number, notice.buffer));
 }
 
 Socket& SocketData::select(const Event& event) {
@@ -130,20 +148,23 @@ Socket& SocketData::select(const Event& event) {
     return network_.table.sockets[event.object()];
 }
 
-void SocketData::addRearming(EventCode code, uint8_t Socket::*armed) {
-    auto arm = [this, armed](const Event& event) {
+void SocketData::addNotice(const Notice& notice) {
+    EventRules& rules = device_.eventRules[notice.event];
+    rules.begin = [&](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        network_.table.sockets[event.object()].*armed = 1;
+        Socket& socket = select(event);
+        heldAtBegin_[socket.number][size_t(notice.buffer)] = held(socket, notice);
+        return Turn::handler();
+    };
+    rules.end = [&](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Socket& socket = network_.table.sockets[event.object()];
+        bool isUntouched = held(socket, notice) == heldAtBegin_[socket.number][size_t(notice.buffer)];
+        socket.*notice.armed = isUntouched ? waits : mayPost;
         device_.wakeMainLoop();
         return false;
     };
-    EventRules& rules = device_.eventRules[code];
-    rules.begin = [this](const Event& event) {
-        select(event);
-        return Turn::handler();
-    };
-    rules.end = arm;
-    rules.refused = arm;
+    rules.refused = [&](const Event& event) { network_.table.sockets[event.object()].*notice.armed = waits; };
 }
 
 void SocketData::addEvents() {
@@ -153,20 +174,33 @@ void SocketData::addEvents() {
     device_.hooks.application.push_back([&] {
         std::lock_guard lock(device_.mutex);
         for (Socket& socket : sockets) {
-            socket.dataArmed = socket.commandArmed = socket.overflowArmed = socket.variablesArmed = 1;
+            socket.dataArmed = socket.commandArmed = socket.overflowArmed = socket.variablesArmed = mayPost;
             socket.roomArmed = 0;
         }
     });
-    addRearming(eventSocketData, &Socket::dataArmed);
-    addRearming(eventSocketCommand, &Socket::commandArmed);
-    addRearming(eventSocketOverflow, &Socket::overflowArmed);
-    addRearming(eventSocketVariables, &Socket::variablesArmed);
+    device_.hooks.tick.push_back([&] {
+        std::lock_guard lock(device_.mutex);
+        for (Socket& socket : sockets)
+            for (const Notice& notice : notices)
+                if (socket.*notice.armed == waits) socket.*notice.armed = mayPost;
+    });
+    for (const Notice& notice : notices)
+        addNotice(notice);
+
+    rules[eventSocketOverflow].begin = [this](const Event& event) {
+        select(event);
+        return Turn::handler();
+    };
+    auto armOverflow = [&](const Event& event) { return sockets[event.object()].overflowArmed = mayPost, false; };
+    rules[eventSocketOverflow].end = armOverflow;
+    rules[eventSocketOverflow].refused = armOverflow;
 
     // The handler for data finds a datagram, and what it leaves of it is lost.
-    rules[eventSocketData].begin = [this](const Event& event) {
+    rules[eventSocketData].begin = [&, begin = rules[eventSocketData].begin](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        if (SocketNextDatagram(select(event))) return Turn::handler();
-        device_.eventRules[eventSocketData].refused(event);
+        Turn turn = begin(event);
+        if (SocketNextDatagram(sockets[event.object()])) return turn;
+        rules[eventSocketData].refused(event);
         return Turn{.action = Turn::drop};
     };
     rules[eventSocketData].end = [this, arm = rules[eventSocketData].end](const Event& event) {
@@ -199,7 +233,7 @@ void SocketData::addEvents() {
     rules[eventSocketRoom].end = [&](const Event&) {
         std::lock_guard lock(device_.mutex);
         for (Socket& socket : sockets)
-            if (socket.roomArmed == 2) socket.roomArmed = 1;
+            if (socket.roomArmed == waits) socket.roomArmed = mayPost;
         device_.wakeMainLoop();
         return false;
     };
@@ -270,7 +304,7 @@ void SocketData::addCalls() {
     add(243, [=, this](Syscall& call) {
         if (current().httpMode) return;
         current().roomThreshold = call.ArgWord(0);
-        current().roomArmed = device_.machine.event().code == eventSocketRoom ? 2 : 1;
+        current().roomArmed = device_.machine.event().code == eventSocketRoom ? waits : mayPost;
         device_.wakeMainLoop();
     });
 

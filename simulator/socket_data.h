@@ -40,7 +40,10 @@ public:
 private:
     void addCalls();
     void addEvents();
-    void addRearming(EventCode code, uint8_t Socket::*armed);
+    struct Notice;
+    static const std::array<Notice, 3> notices;
+    void addNotice(const Notice& notice);
+    uint32_t held(const Socket& socket, const Notice& notice) const;
     void raiseEvents();
     Socket& select(const Event& event);
     void dropDatagram(const Socket& socket);
@@ -51,4 +54,5 @@ private:
     BufferMemory& buffers_;
     Network& network_;
     std::array<Datagram, 16> datagrams_;
+    std::array<std::array<uint32_t, 6>, 16> heldAtBegin_{}; // in each buffer when the handler for it began
 };
