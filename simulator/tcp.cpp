@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <utility>
 
 using namespace packets;
@@ -19,6 +18,9 @@ constexpr size_t tcpData = sizeof(IpHeader) + sizeof(TcpHeader); // its place in
 // The option of a SYN that limits the segments that come back: 02 04 05 B4 is 1460 bytes.
 constexpr uint8_t optionEnd = 0, optionNothing = 1, optionMss = 2;
 constexpr size_t mssOptionSize = 4;
+
+// How far `a` is ahead of `b`; numbers begin again at 0.
+int32_t CompareSequence(uint32_t a, uint32_t b) { return int32_t(a - b); }
 
 uint16_t readMss(std::span<const uint8_t> options) {
     while (options.size() >= 2 && options[0] != optionEnd) {
@@ -55,11 +57,6 @@ bool isFinAcknowledged(const Socket& socket) {
     return socket.finWasSent && socket.sendUnacknowledged == socket.finSequence + 1;
 }
 
-}
-
-std::optional<int32_t> CompareSequence(uint32_t a, uint32_t b) {
-    auto ahead = int32_t(a - b);
-    return std::abs(int64_t(ahead)) <= 65536 ? std::optional(ahead) : std::nullopt;
 }
 
 struct Tcp::Segment {
@@ -215,13 +212,12 @@ void Tcp::processStream(Socket& socket, const Source& from, const Segment& segme
 // False: the peer acknowledges what was never there.
 bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
     if (!segment.has(TcpHeader::acknowledge)) return true;
-    auto ahead = CompareSequence(segment.acknowledgement, socket.sendUnacknowledged);
-    if (!ahead) return false;
-    if (*ahead < 0) return true; // an old one
+    int32_t ahead = CompareSequence(segment.acknowledgement, socket.sendUnacknowledged);
+    if (ahead < 0) return true; // an old one
 
     BufferHandle buffer = sending(socket);
-    bool withFin = *ahead && socket.finWasSent && segment.acknowledgement == socket.finSequence + 1;
-    uint32_t size = uint32_t(*ahead) - withFin;
+    bool withFin = ahead && socket.finWasSent && segment.acknowledgement == socket.finSequence + 1;
+    uint32_t size = uint32_t(ahead) - withFin;
     uint32_t inFlight = buffers_.BufferPendingRead(buffer);
     uint32_t most = inFlight + unsent(socket);
     if (size > most) return false;
@@ -234,8 +230,8 @@ bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
     buffers_.BufferReleasePart(buffer, size);
 
     socket.sendUnacknowledged = segment.acknowledgement;
-    if (int32_t(socket.sendNext - socket.sendUnacknowledged) < 0) socket.sendNext = socket.sendUnacknowledged;
-    if (*ahead) socket.ArmRetransmission();
+    if (CompareSequence(socket.sendNext, socket.sendUnacknowledged) < 0) socket.sendNext = socket.sendUnacknowledged;
+    if (ahead) socket.ArmRetransmission();
     uint32_t unacknowledged = socket.sendNext - socket.sendUnacknowledged;
     if (!unacknowledged && socket.state != SocketState::finAcknowledged) socket.countdown = 0;
     socket.peerWindow = segment.window > unacknowledged ? segment.window - unacknowledged : 0;
@@ -249,16 +245,17 @@ bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
     return true;
 }
 
-// True when the peer has to be told how far its data has come.
+// True when the peer has to be told how far its data has come. Mere acknowledgements get no answer, or two devices that
+// both miss something would go on forever.
 bool Tcp::takeData(Socket& socket, const Segment& segment) {
-    auto known = CompareSequence(socket.receiveNext, segment.sequence);
-    if (!known || *known < 0) return true; // too early
-    auto fresh = segment.data.subspan(std::min(size_t(*known), segment.data.size()));
+    int32_t known = CompareSequence(socket.receiveNext, segment.sequence);
+    bool isTooEarly = known < 0;
+    auto fresh = segment.data.subspan(isTooEarly ? segment.data.size() : std::min(size_t(known), segment.data.size()));
     if (socket.isEstablished())
         socket.receiveNext += store(socket, fresh);
     else if (!isClosedByPeer(socket))
         socket.receiveNext += uint32_t(fresh.size()); // nobody reads it any more
-    bool isQuestion = *known == 1 && !segment.length; // how much room is there?
+    bool isQuestion = known == 1 && !segment.length;  // how much room is there?
     return segment.length || isQuestion || segment.has(TcpHeader::fin);
 }
 
@@ -470,7 +467,7 @@ BufferHandle Tcp::sending(const Socket& socket) const {
 uint32_t Tcp::unsent(const Socket& socket) const {
     if (!socket.finWasSent) return buffers_.unread(sending(socket));
     // What the application has written since then does not belong to this connection.
-    return uint32_t(std::max(0, int32_t(socket.finSequence - socket.sendNext)));
+    return uint32_t(std::max(0, CompareSequence(socket.finSequence, socket.sendNext)));
 }
 
 uint16_t Tcp::ownMss(const Socket& socket) const {

@@ -10,13 +10,9 @@
 #include "simulator/socket_table.h"
 
 #include <cstdint>
-#include <optional>
 #include <span>
 
 class Device;
-
-// How far `a` is ahead of `b`, negative when it is behind; none beyond 65536.
-std::optional<int32_t> CompareSequence(uint32_t a, uint32_t b);
 
 class Tcp {
 public:

@@ -36,6 +36,8 @@ inline bool makeCable() {
     for (std::vector<std::string> command : {
              std::vector<std::string>{"link", "add", "left", "type", "veth", "peer", "name", "right"},
              {"address", "add", "10.0.0.2/24", "dev", "left"},
+             {"link", "set", "left", "addrgenmode", "none"}, // no IPv6: nothing travels but what the test sends
+             {"link", "set", "right", "addrgenmode", "none"},
              {"link", "set", "left", "up"},
              {"link", "set", "right", "up"},
          }) {
