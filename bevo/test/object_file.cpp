@@ -75,9 +75,30 @@ TEST_F(ObjectFile, ALongCountsUp) {
     EXPECT_EQ(section(MOFA_SECTION_CODE), "33 00 00 00 00 8E 01 C6 35 00 00 00 00 1F");
 }
 
-TEST_F(ObjectFile, SystemCallsNumberedAbove255) {
-    EXPECT_EQ(compile("Sub Main()\nsend(1, 2) always()\nEnd Sub"), "");
-    EXPECT_EQ(section(MOFA_SECTION_CODE), "8B 01 10 00 00 8B 02 10 01 00 25 2C 01 1E 19 1F");
+TEST_F(ObjectFile, Instructions) {
+    const std::string declarations = "Dim b As Byte Dim c As Char Dim w As Word Dim s As Short\n" // at 0, 1, 2 and 4
+                                     "Sub Main(ByRef r As Word)\n";                               // its address is at 0
+    struct Case {
+        const char* statement;
+        const char* code;
+    };
+    for (const Case& each : std::initializer_list<Case>{
+             {"b = 300", "8C 2C 01 10 00 00"},
+             {"w = c", "0B 01 00 11 02 00"},
+             {"w = r r = w", "4C 00 00 11 02 00 0C 02 00 51 00 00"},
+             {"w = b + w", "0A 00 00 0F 02 00 C6 11 02 00"},
+             {"s = s / 2 w = s / w", "0C 04 00 8E 02 E2 11 04 00 0C 04 00 0F 02 00 C9 11 02 00"},
+             {"w = b - (w + 1)", "0C 02 00 8E 01 C6 11 02 00 0A 00 00 0F 02 00 C7 11 02 00"},
+             {"If b < c Then b = 1", "0A 00 00 0E 01 00 C0 19 00 00 8B 01 10 00 00"},
+             {"If Not (b = w) Then Exit Sub", "0A 00 00 0F 02 00 C0 14 00 00 1F"},
+             {"If b = 1 And c = 2 And w = 3 Then b = 1",
+              "0A 00 00 8E 01 C0 15 00 00 0B 01 00 8E 02 C0 15 00 00 0C 02 00 8E 03 C0 15 00 00 8B 01 10 00 00"},
+             {"While b Wend", "0A 00 00 8E 00 C0 14 00 00 13 00 00"},
+             {"send(1, 2) always()", "8B 01 10 00 00 8B 02 10 01 00 25 2C 01 1E 19"},
+         }) {
+        EXPECT_EQ(compile(declarations + each.statement + "\nEnd Sub"), "");
+        EXPECT_EQ(section(MOFA_SECTION_CODE), text::format("%s 1F", each.code)) << each.statement;
+    }
 }
 
 TEST_F(ObjectFile, Tables) {
