@@ -12,6 +12,7 @@
 #include <array>
 #include <cstring>
 #include <memory>
+#include <numeric>
 #include <openssl/evp.h>
 #include <openssl/md5.h>
 #include <openssl/sha.h>
@@ -85,6 +86,29 @@ std::string cipher(bool encrypts, const std::string& key, std::string data) {
     return done ? result : "";
 }
 
+// RC4. The first bytes of the key's stream tell much about the key, so that applications skip some.
+std::string StringRc4(const std::string& key, uint16_t skip, std::string data) {
+    if (key.empty()) return data;
+    std::array<uint8_t, 256> table;
+    std::iota(table.begin(), table.end(), uint8_t(0));
+    uint8_t a = 0, b = 0;
+    for (size_t i = 0; i < table.size(); ++i) {
+        b = uint8_t(b + table[i] + uint8_t(key[i % key.size()]));
+        std::swap(table[i], table[b]);
+    }
+    b = 0;
+    auto next = [&] {
+        b = uint8_t(b + table[++a]);
+        std::swap(table[a], table[b]);
+        return table[uint8_t(table[a] + table[b])];
+    };
+    while (skip--)
+        next();
+    for (char& byte : data)
+        byte = char(byte ^ next());
+    return data;
+}
+
 // The shorter text counts as if it had zeros at its end.
 std::string StringXor(std::string a, std::string b) {
     if (a.size() < b.size()) a.swap(b);
@@ -103,5 +127,8 @@ void registerCipherServices(Device& device) {
                  [](Syscall& call) { call.SetResultString(8, cipher(true, call.ArgString(0), call.ArgString(4))); });
     syscalls.add(464,
                  [](Syscall& call) { call.SetResultString(8, cipher(false, call.ArgString(0), call.ArgString(4))); });
+    syscalls.add(579, [](Syscall& call) {
+        call.SetResultString(10, StringRc4(call.ArgString(0), call.ArgWord(4), call.ArgString(6)));
+    });
     syscalls.add(467, [](Syscall& call) { call.SetResultString(8, StringXor(call.ArgString(0), call.ArgString(4))); });
 }

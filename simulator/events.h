@@ -50,6 +50,7 @@ struct Selection {
     uint8_t socket = 0;     // 0 to 15
     uint8_t serialPort = 0; // 0 to 3
     uint8_t lampChannel = 0;
+    uint8_t connection = 0; // 0 to 254
 };
 
 // 256 bytes; an event takes one for its code (bits 0 to 4) and its count of parameters (bits 5 to 7), and one for each

@@ -104,12 +104,6 @@ void PortObject::PortClearTransmit() {
     committedDatagrams_.clear();
 }
 
-bool PortObject::PortThresholdReached() {
-    if (committed_ >= threshold_) return false;
-    threshold_ = 0;
-    return true;
-}
-
 // All of them.
 
 uint8_t Ports::redirect(PortObject& port, uint8_t target) {

@@ -28,7 +28,8 @@ public:
 
     void PortSetDatagramMode(bool mode); // a change empties both buffers
     bool datagramMode() const { return datagramMode_; }
-    void PortRedirect(PortObject* target) { target_ = target; }  // what arrives is sent by the target; null: no more
+    void PortRedirect(PortObject* target) { target_ = target; } // what arrives is sent by the target; null: no more
+    bool isRedirected() const { return target_; }
     void PortSetBlocked(uint8_t blocked) { blocked_ = blocked; } // nothing may arrive
     uint8_t PortBlocked() const { return blocked_; }
 
@@ -58,9 +59,9 @@ public:
     uint32_t written() const { return uint32_t(transmit_.size()); }
     uint32_t committed() const { return committed_; }
 
-    // True once after the committed bytes have fallen below the threshold.
+    // A threshold that has been reached and told is set to 0, which never is.
     void PortSetThreshold(uint16_t threshold) { threshold_ = threshold; }
-    bool PortThresholdReached();
+    bool PortThresholdReached() const { return committed_ < threshold_; }
 
 private:
     struct Datagram {

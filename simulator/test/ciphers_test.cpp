@@ -62,6 +62,15 @@ TEST_F(Ciphers, BlocksAreEncryptedForThemselves) {
     EXPECT_EQ(device.memory.string(shortResult).size(), 20u);
 }
 
+TEST_F(Ciphers, StreamBeginsBehindTheSkippedBytes) {
+    auto stream = [&](const std::string& key, uint16_t skip, const std::string& data) {
+        return hex(device.text(579, device.stringVariable(key), skip, device.stringVariable(data)));
+    };
+    EXPECT_EQ(stream("\1\2\3\4\5", 0, std::string(8, 0)), "b2396305f03dc027");
+    EXPECT_EQ(stream("\1\2\3\4\5", 16, std::string(8, 0)), "6982944f18fc82d5");
+    EXPECT_EQ(stream("", 0, "abc"), "616263");
+}
+
 TEST_F(Ciphers, ExclusiveOrIsAsLongAsTheLongerText) {
     EXPECT_EQ(cipher(exclusiveOr, "abc", "   de"), "ABCde");
     EXPECT_EQ(cipher(exclusiveOr, "   de", "abc"), "ABCde");

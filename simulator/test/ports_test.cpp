@@ -59,6 +59,7 @@ TEST(PortObject, SendsOnlyWhatIsCommitted) {
     port.PortReleaseSent(5);
     EXPECT_EQ(textOf(port.nextToSend()), "567");
     EXPECT_TRUE(port.PortThresholdReached());
+    port.PortSetThreshold(0);
     EXPECT_FALSE(port.PortThresholdReached());
     port.PortReleaseSent(3);
     EXPECT_EQ(port.PortNextSendLength(), 0);

@@ -106,4 +106,17 @@ TEST_F(Hardware, CountersButtonAndVersion) {
     EXPECT_EQ(device.testHost().restarts, 1);
 }
 
+TEST_F(Hardware, WirelessKeepsSettingsAndRefusesCommands) {
+    EXPECT_EQ(stored(535, 99), 55);
+    EXPECT_EQ(stored(480, 9), 3);
+    device.call(471, device.stringVariable("1.2.3.4.5.6"));
+    EXPECT_EQ(device.text(470), "1.2.3.4.5.6");
+    device.call(473, device.stringVariable("10.0.0.1"));
+    EXPECT_EQ(device.text(472), "10.0.0.1");
+    EXPECT_EQ(device.result<uint8_t>(451, uint32_t(0x1000)), 1);
+    EXPECT_EQ(device.result<uint8_t>(489, device.stringVariable("net")), 1);
+    EXPECT_EQ(get(476), 1);
+    EXPECT_EQ(get(452), 0);
+}
+
 }
