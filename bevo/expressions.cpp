@@ -61,9 +61,9 @@ OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int lev
 }
 
 OperandRef CBasicCompiler::ParsePrefixed() {
-    const Nesting level(*this);
     const int operation = PeekToken().kind;
     if (operation != '+' && operation != '-' && operation != keywordNot) return ParsePostfix();
+    const Nesting level(*this);
     NextToken();
     const OperandRef value = ParsePrefixed();
     if (operation == '+') return value;

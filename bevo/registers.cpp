@@ -52,6 +52,7 @@ void CodeGenerator::freeRegister() {
     inRegisterA = nullptr;
 }
 
+// The left value goes into A and the right one into B.
 bool CodeGenerator::LoadPair(const OperandRef& left, const OperandRef& right, bool isCommutative) {
     if (left.get() == inRegisterA && isLoadable(*right)) {
         Load(registerB, right);

@@ -4,7 +4,6 @@
 #include "bevo/operands.h"
 #include "bevo/token.h"
 
-#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
