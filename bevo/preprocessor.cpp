@@ -55,9 +55,11 @@ void CPreProcessor::step() {
     case directiveIfdef: openGroup(macroOf(directiveName())); break;
     case directiveIfndef: openGroup(!macroOf(directiveName())); break;
     case directiveElse:
-    case directiveElif: skipToEndOfGroup(); break;
+    case directiveElif:
     case directiveEndif:
-        if (!openGroups_) throwError(token.position, 1006, "unexpected '#endif'");
+        if (!openGroups_)
+            throwError(token.position, 1006, "unexpected '%s'", CKavorBasicTokenInfo::GetTokenName(token.kind));
+        if (token.kind != directiveEndif) skipToEndOfGroup();
         --openGroups_;
         break;
     case directiveDefine: define(); break;
@@ -182,7 +184,6 @@ void CPreProcessor::skipToEndOfGroup() {
         case tokenEnd: throwError(token.position, 1006, "matching '#endif' not found");
         }
     }
-    --openGroups_;
 }
 
 static constexpr int comparisonLevel = 4;

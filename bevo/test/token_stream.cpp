@@ -110,6 +110,7 @@ TEST(TokenStream, ConditionalGroups) {
         {"#define E\n#ifdef E\na\n#endif\n#ifndef E\nb\n#endif\n#if E\nc\n#endif", "a"},
         {"a #IF 1 b #ENDIF c", "a b c"},
         {"#endif", "C1006@1"},
+        {"#else\na\n#endif", "C1006@1"},
         {"#if 0\na\n", "C1006@3"},
         {"#if 1\na\n#else\n", "a C1006@4"},
         {"#if 1\na", "a"},
