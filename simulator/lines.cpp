@@ -1,6 +1,7 @@
 #include "simulator/lines.h"
 
 #include "simulator/device.h"
+#include "simulator/lamps.h"
 #include "simulator/services.h"
 
 namespace {
@@ -33,19 +34,22 @@ void addInputs(SyscallTable& syscalls, IoLines& lines, uint8_t& current) {
     });
 }
 
-void addLamps(SyscallTable& syscalls, IoLines& lines, uint8_t& channel) {
+void addLamps(Device& device, Lamps& lamps) {
+    SyscallTable& syscalls = device.syscalls;
+    uint8_t& channel = device.selected.lampChannel;
     syscalls.getter(5, [&] { return channel; });
-    syscalls.setter<uint8_t>(6, uint8_t(lines.lamps.size()), [&](uint8_t number) { channel = number; });
+    syscalls.setter<uint8_t>(6, Lamps::channels - 1, [&](uint8_t number) { channel = number; });
 
-    constexpr uint8_t statusLamp = 255;
-    auto lamp = [&](uint32_t getter, uint32_t setter, uint8_t IoLines::Lamps::*line) {
-        syscalls.getter(getter, [&, line] { return channel ? lines.lamps[channel - 1u].*line : statusLamp; });
+    constexpr uint8_t statusLamp = 255; // on no line
+    auto lamp = [&](uint32_t getter, uint32_t setter, uint8_t Lamps::Lines::*line) {
+        syscalls.getter(getter, [&, line] { return channel ? lamps.lines[channel].*line : statusLamp; });
         syscalls.setter<uint8_t>(setter, IoLines::none, [&, line](uint8_t number) {
-            if (channel) lines.lamps[channel - 1u].*line = number;
+            std::lock_guard lock(device.mutex);
+            if (channel) lamps.lines[channel].*line = number;
         });
     };
-    lamp(7, 8, &IoLines::Lamps::green);
-    lamp(9, 10, &IoLines::Lamps::red);
+    lamp(7, 8, &Lamps::Lines::green);
+    lamp(9, 10, &Lamps::Lines::red);
 }
 
 }
@@ -54,5 +58,5 @@ void registerLineServices(Device& device) {
     CurrentLines& current = device.part<CurrentLines>();
     addLines(device.syscalls, device.lines, current.line);
     addInputs(device.syscalls, device.lines, current.input);
-    addLamps(device.syscalls, device.lines, device.selected.lampChannel);
+    addLamps(device, device.part<Lamps>());
 }

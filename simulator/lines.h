@@ -22,10 +22,4 @@ struct IoLines {
     uint16_t transfer(uint16_t /*value*/, uint8_t bits, uint8_t dataIn) const {
         return level(dataIn) ? uint16_t((1u << std::min<uint8_t>(bits, 16)) - 1) : 0;
     }
-
-    // The lamps of the channels 1 to 4; channel 0 are the status lamps.
-    struct Lamps {
-        uint8_t green = none, red = none;
-    };
-    std::array<Lamps, 4> lamps;
 };

@@ -81,6 +81,11 @@ uint32_t OpenResourceFile::find(uint32_t start, std::string_view pattern, uint16
 namespace {
 
 void addFile(SyscallTable& syscalls, OpenResourceFile& file) {
+    syscalls.add(52, [&](Syscall& call) { file.open(call.ArgString(0)); });
+    syscalls.getter(61, [&] { return file.file().address; });
+    syscalls.getter(54, [&] { return file.size(); });
+    syscalls.getter(55, [&] { return uint16_t(std::min(file.pointer(), 65535u)); });
+    syscalls.setter<uint16_t>(56, UINT16_MAX, [&](uint16_t position) { file.setPointer(position); });
     syscalls.add(57, [&](Syscall& call) {
         call.SetResultString(1, file.read(std::min(call.ArgByte(0), call.ArgStringCapacity(1))));
     });

@@ -26,8 +26,11 @@ protected:
 
 TEST_F(Resources, FileIsReadToItsEnd) {
     startWith({{"a.txt", "0123456789"}, {"b.txt", ""}});
-    file.open("A.TXT");
+    device.call(52, device.stringVariable("A.TXT"));
+    EXPECT_EQ(device.result<uint32_t>(54), 10u);
+    EXPECT_EQ(device.result<uint32_t>(61), file.file().address);
     EXPECT_EQ(read(3), "012");
+    EXPECT_EQ(device.result<uint16_t>(55), 4);
     EXPECT_EQ(read(9, 2), "34");
     device.call(508, uint32_t(7));
     EXPECT_EQ(read(10), "6789");

@@ -1,5 +1,6 @@
 // What the application sees of the device's hardware: lines, channels, EEPROM, counters.
 
+#include "simulator/lamps.h"
 #include "simulator/test/test_device.h"
 
 #include <gtest/gtest.h>
@@ -40,7 +41,7 @@ TEST_F(Hardware, StatusLampsHaveNoLines) {
     EXPECT_EQ(get(9), 56);
     EXPECT_EQ(stored(7, 3), 3);
     EXPECT_EQ(stored(9, 99), 56);
-    EXPECT_EQ(device.lines.lamps[3].green, 3);
+    EXPECT_EQ(device.part<Lamps>().lines[4].green, 3);
 }
 
 TEST_F(Hardware, ChannelKeepsItsSettingsWhileEnabled) {
