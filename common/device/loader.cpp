@@ -15,6 +15,7 @@ namespace {
 
 constexpr size_t mostBlocks = 0xFFFF; // their numbers have 16 bits
 constexpr int64_t progressPeriod = 50'000'000;
+constexpr std::string_view applicationLoaded = "Application file successfully loaded into the target.";
 constexpr std::string_view firmwareLoaded = "Firmware file successfully loaded into the target.";
 
 std::string bigEndian(uint32_t number) { return {char(number >> 8), char(number)}; }
@@ -86,6 +87,7 @@ void CKvLoaderImpl::handleReply(std::string_view reply) {
     case Stage::start: return handleStart(reply);
     case Stage::blocks: return;
     case Stage::applicationEnd: return handleApplicationEnd(reply);
+    case Stage::confirmation: return handleConfirmation(reply);
     case Stage::firmwareEnd: return handleFirmwareEnd(reply);
     case Stage::restart: return handleRestart(reply);
     }
@@ -173,11 +175,20 @@ void CKvLoaderImpl::handleRefusedBlock(uint32_t block) {
 }
 
 void CKvLoaderImpl::handleApplicationEnd(std::string_view reply) {
-    if (reply[0] == protocol::accepted)
-        return finish(errors::success, "Application file successfully loaded into the target.");
+    if (reply[0] == protocol::accepted) return finish(errors::success, applicationLoaded);
+    // A device that has accepted the image restarts and forgets who is logged in. When its reply is lost, it refuses
+    // the repeated request, but it still tells which application it has.
+    if (reply[0] == protocol::denied) return ask(Stage::confirmation, "X");
     if (reply[0] != protocol::failed || cachedImage_.empty()) return fail(reply);
     cachedImage_.clear(); // the device held something else
     start();
+}
+
+void CKvLoaderImpl::handleConfirmation(std::string_view reply) {
+    auto device = parseVersion(reply);
+    if (device && isSameBuild(device->buildId, buildId(upload_->image)))
+        return finish(errors::success, applicationLoaded);
+    fail(std::string_view("D"));
 }
 
 void CKvLoaderImpl::handleFirmwareEnd(std::string_view reply) {

@@ -28,7 +28,7 @@ public:
 
 private:
     // What the device is to answer next.
-    enum class Stage { version, start, blocks, applicationEnd, firmwareEnd, restart };
+    enum class Stage { version, start, blocks, applicationEnd, confirmation, firmwareEnd, restart };
 
     struct Upload {
         Upload(CKvTransport& transport, CKvTransport::ReplyHandler handler) : channel(transport, std::move(handler)) {}
@@ -58,6 +58,7 @@ private:
     void handleRefusedBlock(uint32_t block);
     void fillWindow();
     void handleApplicationEnd(std::string_view reply);
+    void handleConfirmation(std::string_view reply);
     void handleFirmwareEnd(std::string_view reply);
     void handleRestart(std::string_view reply);
 

@@ -129,7 +129,7 @@ std::optional<MachineState> parseState(std::string_view text) {
         if (text[flags + 3 + bit] != '*') state.flags |= uint8_t(1 << bit);
     if (size_t slash = text.find('/', flags); slash != text.npos) {
         std::string_view ticks = text.substr(slash + 1);
-        state.ticks = uint16_t(takeNumber(ticks, 10).value_or(0));
+        state.ticks = takeNumber(ticks, 10).value_or(0);
     }
     return state;
 }

@@ -77,7 +77,7 @@ struct MachineState {
     uint32_t a = 0, b = 0, pc = 0;
     uint8_t callDepth = 0;
     uint8_t flags = 0;  // 1 Z, 2 C, 4 O
-    uint16_t ticks = 0; // of 10 ms since the last run command
+    uint32_t ticks = 0; // of 10 ms since the last run command
 
     MachineMode mode() const;
     bool operator==(const MachineState&) const = default;

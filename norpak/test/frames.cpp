@@ -1,3 +1,4 @@
+#include "common/device/test/own_network.h"
 #include "common/protocol/messages.h"
 #include "interfaces/norpak.h"
 #include "norpak/frame.h"
@@ -6,14 +7,11 @@
 #include "platform/message_loop.h"
 
 #include <arpa/inet.h>
-#include <cstdlib>
-#include <fstream>
 #include <gtest/gtest.h>
 #include <linux/if_packet.h>
 #include <net/ethernet.h>
 #include <net/if.h>
 #include <poll.h>
-#include <sched.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -30,18 +28,6 @@ TEST(Frame, IsRightToTheByte) {
                                         "4500002b00000000801128b90a090801ffffffff"
                                         "c350ffff001742c6"
                                         "5f5b302e312e322e332e342e355d58");
-}
-
-// Needs the right to make networks.
-bool enterOwnNetwork() {
-    if (unshare(CLONE_NEWNET) == 0) return true;
-    uid_t user = getuid();
-    gid_t group = getgid();
-    if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) return false;
-    std::ofstream("/proc/self/setgroups") << "deny";
-    std::ofstream("/proc/self/uid_map") << "0 " << user << " 1";
-    std::ofstream("/proc/self/gid_map") << "0 " << group << " 1";
-    return true;
 }
 
 // The far end of the cable.
@@ -70,11 +56,7 @@ private:
 };
 
 TEST(WinPCapDevice, SendsFramesAndHearsReplies) {
-    bool hasCable =
-        enterOwnNetwork() &&
-        std::system("ip link set lo up && ip link add near address 02:11:22:33:44:55 type veth peer name far &&"
-                    "ip address add 10.9.8.1/24 dev near && ip link set near up && ip link set far up") == 0;
-    if (!hasCable) GTEST_SKIP() << "may not make a network of its own";
+    if (!enterOwnNetwork()) GTEST_SKIP() << "may not make a network of its own";
     Wire wire("far");
     ASSERT_TRUE(wire.isBound());
 

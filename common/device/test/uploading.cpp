@@ -156,6 +156,8 @@ TEST_F(Uploading, TellsWhatTheDeviceHasAgainstTheImage) {
         {1, {"A", "F"}, "T", "29 Target reported checksum error in uploaded application file"},
         {1, {"A", "O"}, "T", "8 Target does not have enough ROM (application memory) to run this application"},
         {1, {"A", "C"}, "T", "31 Failed to upload application file to the target"},
+        {1, {"A", "D", "A<SIMULATOR-3.60.94>/"}, "X", "5 Target is password-protected"},
+        {1, {"A", "D", "A<SIMULATOR-3.60.94>/build-1/demo"}, "X", loaded.substr(15)}, // "A" was lost
         {0, {"F"}, "QF", "29 Target reported FLASH write failure, upload failed"},
         {0, {"A", "C"}, "N", "31 Failed to upload firmware file to the target"},
         {0, {"A", "A", "A"}, "EC", "0 Firmware file successfully loaded into the target."},
