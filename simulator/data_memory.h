@@ -51,7 +51,7 @@ public:
     bool setString(uint32_t address, std::string_view characters) {
         if (!containsString(address)) return false;
         auto count = uint8_t(std::min<size_t>(characters.size(), bytes_[address + 1]));
-        std::memcpy(&bytes_[address + 2], characters.data(), count);
+        std::copy_n(characters.begin(), count, bytes_.begin() + address + 2);
         bytes_[address] = count;
         return true;
     }

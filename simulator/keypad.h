@@ -59,7 +59,7 @@ private:
     void queue(KeyEvent event, uint8_t code);
 
     Device& device_;
-    bool enabled_ = false;
+    std::atomic<bool> enabled_ = false;
     std::array<Key, mostLines * mostLines> keys_;
     uint8_t panelKey_ = 0; // whose state is that of the first key
     uint16_t heldTicks_ = 0;
