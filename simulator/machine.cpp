@@ -146,8 +146,8 @@ void Machine::openDoEvents() {
     if (core_.registers.callDepth >= core_.depthLimit()) return stopFor(pcode::Stop::CallDepth);
     if (!device_.PostEvent(eventDoEventsEnd)) return;
     core_.pushCall(core_.registers.pc);
-    frames_.push_back({event_, device_.selected, core_.registers.handlerBase});
-    *busyFlag(event_) = true;
+    frames_.push_back({event_, device_.selected, core_.registers.handlerBase, busyFlag(event_)});
+    *frames_.back().busy = true;
     event_ = {};
     standStill(Phase::waiting);
 }
@@ -160,7 +160,7 @@ void Machine::closeDoEvents() {
     device_.selected = frame.selected;
     core_.registers.handlerBase = frame.handlerBase;
     core_.registers.pc = core_.popCall();
-    *busyFlag(event_) = false;
+    *frame.busy = false;
     if (auto& resumed = device_.eventRules[event_.code].resumed) resumed(event_);
     active_ = true;
 }

@@ -115,6 +115,7 @@ private:
         Event event;
         Selection selected;
         uint8_t handlerBase;
+        bool* busy;
     };
     std::vector<Frame> frames_;
     std::array<bool, 32> busy_{}; // event codes whose handler waits in a doevents

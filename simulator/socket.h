@@ -55,21 +55,22 @@ enum StateCode : uint8_t {
 
 // What the web server knows about a request and its answer. Every new connection begins with all of it cleared.
 struct HttpState {
-    uint8_t lineState = 0; // what the request's next byte belongs to
-    uint8_t keyword = 0;   // the last one
+    enum class Part : uint8_t { keyword, value, rest, query, bodyStart, body };
+    Part part = Part::keyword; // of the request: what its next byte belongs to
+    std::string text;          // what has come of a keyword or value
+    uint8_t keyword = 0;       // the one that the value belongs to
     bool isPost = false;
     uint32_t bodyLeft = 0;
-    uint8_t modified = 0; // since the date in the request: 0 unknown, 1 no, 2 yes
+    bool copyIsCurrent = false; // the browser has the file, and it has not changed
 
     bool responding = false; // the response's header is written
     uint8_t contentType = 0;
-    bool gzip = false;
-    bool noMarkers = false;                   // the page holds no code
-    uint32_t pageStart = 0, pagePosition = 0; // code addresses
-    uint16_t pageLength = 0, pageLeft = 0;
-    uint8_t proxyState = 0;
+    bool isCompressed = false;
+    uint32_t page = 0; // where the file begins in the application's image; 0: there is none
+    uint16_t pageSize = 0, position = 0;
     bool pageRuns = false; // the page's code: what it writes becomes part of the page
-    bool busy = false;     // the page's code waits in a doevents
+    bool proxyEndWritten = false;
+    bool hasEnded = false;
 };
 
 // Stands before each datagram in a receive buffer, and in the transmit buffer of a socket that sends datagrams.
@@ -144,6 +145,7 @@ struct Socket {
     uint8_t httpMode = 0;
     uint8_t proxyOutput = 0; // a response ends with a marker, and the connection goes on
     HttpState http;
+    bool pageWaits = false; // code of a page, maybe for a connection that has ended, waits in a doevents
 
     bool inUse() const { return state != SocketState::idle && state != SocketState::closed; }
     bool isEstablished() const { return state == SocketState::established; }

@@ -84,7 +84,7 @@ bool SocketData::handlesDatagram(const Socket& socket) const {
 bool SocketData::maySend(const Socket& socket) const {
     const Event& event = device_.machine.event();
     bool inPage = socket.http.pageRuns && event.code == eventSocketRoom && event.object() == socket.number;
-    return !socket.httpMode || inPage;
+    return bool(socket.httpMode) == inPage; // not for a page whose connection has ended
 }
 
 void SocketData::SocketWrite(Socket& socket, std::string_view text) {

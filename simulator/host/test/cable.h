@@ -3,6 +3,9 @@
 // which is for a simulated device.
 
 #include "platform/process.h"
+#include "simulator/device_threads.h"
+#include "simulator/host/raw_transport.h"
+#include "simulator/test/test_device.h"
 
 #include <cstring>
 #include <functional>
@@ -57,3 +60,18 @@ inline void withCable(const std::function<void()>& test) {
     }).join();
     if (!hasCable) GTEST_SKIP() << "needs the right to make networks";
 }
+
+// A simulated device at the cable's end, running as in the program.
+class CableDevice : private TestHost, public Device {
+public:
+    explicit CableDevice(const std::vector<uint8_t>& image) : Device(static_cast<DeviceHost&>(*this)) {
+        std::ranges::copy(image, files.at("flash").begin() + Storage::applicationStart);
+        threads_ = std::make_unique<DeviceThreads>(*this);
+    }
+
+private:
+    Transport& transport() override { return transport_; }
+
+    RawTransport transport_{*this, "right"};
+    std::unique_ptr<DeviceThreads> threads_;
+};
