@@ -50,8 +50,12 @@ namespace {
 int withoutLeftovers(const std::function<int()>& work) {
     sigset_t signals;
     sigemptyset(&signals);
-    for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGQUIT, SIGCHLD})
-        sigaddset(&signals, signal);
+    std::signal(SIGCHLD, SIG_DFL);
+    for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGQUIT, SIGCHLD}) {
+        struct sigaction old;
+        sigaction(signal, nullptr, &old);
+        if (old.sa_handler != SIG_IGN) sigaddset(&signals, signal); // nohup, for example, lets a build go on
+    }
     sigprocmask(SIG_BLOCK, &signals, nullptr);
     prctl(PR_SET_CHILD_SUBREAPER, 1);
 
