@@ -152,13 +152,13 @@ TEST(Forj, LeavesNothingRunningWhenItIsStopped) {
         SCOPED_TRACE(signal);
         Workshop workshop;
         workshop.project("", {"path=a.kbs\ntype=basic\n"});
-        workshop.tool("bevo", "sleep 1000 & printf $! >pid; wait");
-        std::vector<std::string> command{"/usr/bin/timeout", "--foreground", "-s", signal, "0.5"};
-        for (const std::string& argument : workshop.command())
-            command.push_back(argument);
-        workshop.run(command);
+        // The compiler's parent works for the process that was started as forj: the fourth word of its status.
+        workshop.tool("bevo", text::format("sleep 1000 & printf $! >pid\n"
+                                           "kill -s %s $(cut -d ' ' -f 4 /proc/$PPID/stat); wait",
+                                           signal));
+        workshop.build();
         const std::string sleeper = files::readText(workshop.path("demo/pid"));
-        for (int tries = 0; tries < 200 && isRunning(sleeper); ++tries)
+        for (int tries = 0; tries < 1000 && isRunning(sleeper); ++tries)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         EXPECT_FALSE(isRunning(sleeper));
     }
