@@ -4,7 +4,6 @@
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 using namespace std::chrono_literals;
@@ -15,7 +14,6 @@ constexpr size_t chunkSize = protocol::longestMemoryRequest;
 constexpr auto keepAlivePeriod = 2000ms;
 constexpr HRESULT notReady = HRESULT_FROM_WIN32(errors::notReady);
 constexpr std::u16string_view done = u"Operation completed successfully", cancelled = u"Operation cancelled";
-
 constexpr size_t stringHeader = 2; // length and capacity
 
 enum TraceLevel : LONG { traceRequest = 3, traceReply = 4, traceKeepAlive = 5, traceState = 6, traceReport = 7 };
@@ -128,8 +126,9 @@ HRESULT CNorikDebuggeeImpl::SetCodeBreakpoints(ULONG* addresses, int count) {
         breakpoints_.clear();
         for (int i = 0; i < count; ++i)
             breakpoints_ += text::format(i ? ",%04x" : "%04x", addresses[i]);
-        // A machine that stands still gets them with the next run command.
-        return state_.m_Mode == KPCM_MODE_RUNNING ? command("CB" + breakpoints_) : S_OK;
+        // A machine that stands still, or that nobody debugs, gets them with the next run command.
+        bool isWatched = session_ != Session::none && state_.m_Mode == KPCM_MODE_RUNNING;
+        return isWatched ? command("CB" + breakpoints_) : S_OK;
     });
 }
 

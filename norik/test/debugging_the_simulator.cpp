@@ -12,23 +12,28 @@
 
 namespace {
 
-// Loses, repeats or delays every third datagram in each direction, so that others overtake it.
-class BadPort : public DevicePort {
+// A network that counts the blocks of uploads. A bad one loses, repeats or delays every third datagram in each
+// direction, so that others overtake it.
+struct Network {
+    bool isBad;
+    int blocks = 0;
+
+    // --gtest_shuffle --gtest_repeat=20 tries other mishaps.
+    std::mt19937 random{unsigned(testing::UnitTest::GetInstance()->random_seed())};
+};
+
+class NetworkPort : public DevicePort {
 public:
-    BadPort(const DeviceAdapter& adapter, DatagramHandler arrived)
-        : port_(adapter([this, arrived](std::string_view datagram) { pass(datagram, arrived); })) {}
+    NetworkPort(Network* network, const DeviceAdapter& adapter, DatagramHandler arrived)
+        : network_(*network), port_(adapter([this, arrived](std::string_view datagram) { pass(datagram, arrived); })) {}
     void send(std::string_view request, const network::MacAddress& device) override {
+        if (request.find("]D") != request.npos) ++network_.blocks;
         pass(request, [this, device](std::string_view datagram) { port_->send(datagram, device); });
     }
 
 private:
-    // --gtest_shuffle --gtest_repeat=20 tries other networks.
-    static unsigned random() {
-        static std::mt19937 generator(unsigned(testing::UnitTest::GetInstance()->random_seed()));
-        return unsigned(generator());
-    }
     void pass(std::string_view datagram, const DatagramHandler& deliver) {
-        switch (random() % 9) {
+        switch (network_.isBad ? network_.random() % 9 : 8) {
         case 0: return;
         case 1: later(datagram, deliver); break;
         case 2: return later(datagram, deliver);
@@ -36,10 +41,11 @@ private:
         deliver(datagram);
     }
     void later(std::string_view datagram, const DatagramHandler& deliver) {
-        loop::Milliseconds delay(random() % 20);
+        loop::Milliseconds delay(network_.random() % 20);
         delayed_.emplace_back().startOnce(delay, [=, text = std::string(datagram)] { deliver(text); });
     }
 
+    Network& network_;
     std::unique_ptr<DevicePort> port_;
     std::list<loop::Timer> delayed_;
 };
@@ -160,16 +166,12 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     FastClock clock;
     HostOverride fast(clock);
     SimulatedDevice simulator;
-    network::UdpSocket silence({network::loopbackAddress, 0});
-    auto client = com::make<Client>(
-        DeviceTransport{"UDP", [&] {
-                            std::vector<DeviceAdapter> ways{
-                                adapterWith<UdpPort>(network::loopbackAddress, silence.local()), simulator.adapter()};
-                            if (GetParam()) // a bad network
-                                for (DeviceAdapter& way : ways)
-                                    way = adapterWith<BadPort>(way);
-                            return ways;
-                        }});
+    Network network{.isBad = GetParam()};
+    network::UdpSocket silence({network::loopbackAddress, 0}); // behind another adapter
+    DeviceAdapter wrongWay = adapterWith<UdpPort>(network::loopbackAddress, silence.local());
+    std::vector<DeviceAdapter> ways{adapterWith<NetworkPort>(&network, wrongWay),
+                                    adapterWith<NetworkPort>(&network, simulator.adapter())};
+    auto client = com::make<Client>(DeviceTransport{"UDP", [&] { return ways; }});
     IKvDebuggee* debuggee = client->debuggee.get();
 
     // A password, an application, and a new build of it.
@@ -180,10 +182,15 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     client->loader->put_CacheUnit(256);
     EXPECT_EQ(client->load(counting("build-1")), "Target is password-protected");
     EXPECT_EQ(client->connect("wrong@" + address), "Access denied");
-    for (const char* build : {"build-1", "build-2"}) {
+    int sentBlocks[2] = {};
+    for (int build : {0, 1}) {
         EXPECT_EQ(client->connect(password), "Login successful");
-        EXPECT_EQ(client->load(counting(build)), "Application file successfully loaded into the target.");
+        network.blocks = 0;
+        EXPECT_EQ(client->load(counting(build ? "build-2" : "build-1")),
+                  "Application file successfully loaded into the target.");
+        sentBlocks[build] = network.blocks;
     }
+    EXPECT_LT(sentBlocks[1], sentBlocks[0]); // only what has changed
     EXPECT_EQ(client->connect(password), "Login successful");
 
     // Each step moves the program once.

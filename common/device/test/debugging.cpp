@@ -162,6 +162,8 @@ TEST_F(Debugging, CommandsCarryTheBreakpoints) {
     takeSent();
     debuggee->SetCodeBreakpoints(nullptr, 0); // at once while the machine runs
     EXPECT_THAT(takeSent(), ElementsAre(text::format("CB|%08x", tag)));
+    debuggee->EndDebug();
+    EXPECT_EQ(debuggee->SetCodeBreakpoints(breakpoints, 1), S_OK);
 }
 
 TEST_F(Debugging, ReportsChangeTheStateOnlyBetweenCommands) {
