@@ -39,6 +39,11 @@ public:
     Spawner& operator=(const Spawner&) = delete;
 
     void inOwnGroup() { flags_ |= POSIX_SPAWN_SETPGROUP; }
+    void inOwnSession() { flags_ |= POSIX_SPAWN_SETSID; }
+    void withoutOutput() {
+        for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+            posix_spawn_file_actions_addopen(&actions_, stream, "/dev/null", O_RDWR, 0);
+    }
     void inFolder(const std::string& folder) { posix_spawn_file_actions_addchdir_np(&actions_, folder.c_str()); }
     void withOutputTo(int descriptor) {
         posix_spawn_file_actions_adddup2(&actions_, descriptor, STDOUT_FILENO);
@@ -211,6 +216,13 @@ void startAgain(const std::vector<std::string>& arguments) {
     std::vector<std::string> vector{program};
     vector.insert(vector.end(), arguments.begin(), arguments.end());
     Spawner().start(program, vector);
+}
+
+void startApart(const std::vector<std::string>& arguments) {
+    Spawner spawner;
+    spawner.inOwnSession();
+    spawner.withoutOutput();
+    spawner.start(path::full(files::resolve(arguments.at(0))), arguments);
 }
 
 unsigned processorCount() { return std::max(1u, std::thread::hardware_concurrency()); }

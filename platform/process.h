@@ -63,6 +63,9 @@ private:
 // terminal and process group.
 void startAgain(const std::vector<std::string>& arguments);
 
+// Starts a program that outlives this one. Nothing reads its output.
+void startApart(const std::vector<std::string>& arguments);
+
 unsigned processorCount();
 
 }

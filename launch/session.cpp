@@ -1,0 +1,49 @@
+#include "launch/session.h"
+
+#include "platform/message_loop.h"
+#include "platform/text.h"
+
+#include <stdexcept>
+
+Session::Session(const network::MacAddress& device) : connection_(com::create<IKvConnection>(u"norik.udpdevice")) {
+    for (const GUID& iid : {_IKvConnectionEvents::iid, _IKvCmdTargetEvents::iid, _IKvLoaderEvents::iid})
+        subscriptions_.emplace_back(connection_.get(), iid, [this](DISPID event, const com::Arguments& arguments) {
+            if (event == _IKvLoaderEvents::OnLoadProgress) return;
+            LONG error = arguments.number(0);
+            bool isReply = event == _IKvCmdTargetEvents::OnCommandComplete && !error;
+            finish({error, bstrUtf8(arguments.text(isReply ? 2 : 1))});
+        });
+    std::string address;
+    for (uint8_t byte : device)
+        address += (address.empty() ? "" : ".") + std::to_string(byte);
+    com::check(connection_->put_Address(Bstr(address)));
+    outcome(connection_->Connect());
+}
+
+std::string Session::command(std::string_view text) {
+    return outcome(connection_.as<IKvCmdTarget>()->Command(Bstr(text), 0));
+}
+
+void Session::load(const std::string& image) {
+    outcome(connection_.as<IKvLoader>()->Load(Bstr(image), KLOAD_APPLICATION | KLOAD_CHECK_FIRMWARE));
+}
+
+std::string Session::outcome(HRESULT accepted) {
+    com::check(accepted);
+    auto isThere = [this] { return outcome_.has_value(); };
+    auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    while (!isThere() && std::chrono::steady_clock::now() < end) {
+        loop::Timer patience;
+        patience.startOnce(loop::Milliseconds(1000), [] { loop::MessageLoop::current().quit(); });
+        loop::MessageLoop::current().run();
+    }
+    if (!isThere()) throw std::runtime_error("The device does not answer.");
+    Outcome outcome = *std::exchange(outcome_, std::nullopt);
+    if (outcome.error) throw std::runtime_error(outcome.text);
+    return outcome.text;
+}
+
+void Session::finish(Outcome outcome) {
+    outcome_ = std::move(outcome);
+    loop::MessageLoop::current().quit();
+}

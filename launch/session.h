@@ -1,0 +1,31 @@
+#pragma once
+// A conversation with one device. Each call returns when its outcome has come, and throws when that is a failure.
+
+#include "interfaces/norik.h"
+#include "platform/events.h"
+#include "platform/network.h"
+
+#include <functional>
+#include <string>
+
+class Session {
+public:
+    explicit Session(const network::MacAddress& device);
+
+    std::string command(std::string_view text); // "X" gives "A<SIMULATOR-3.60.94>/..."
+    void load(const std::string& image);
+
+protected:
+    struct Outcome {
+        LONG error = 0;
+        std::string text;
+    };
+    std::string outcome(HRESULT accepted);
+    void finish(Outcome outcome);
+
+    Ref<IKvConnection> connection_;
+
+private:
+    std::vector<com::Subscription> subscriptions_;
+    std::optional<Outcome> outcome_;
+};

@@ -1,0 +1,110 @@
+#include "launch/simulator.h"
+
+#include "common/protocol/messages.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/process.h"
+#include "platform/settings.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <linux/ethtool.h>
+#include <linux/sockios.h>
+#include <net/if.h>
+#include <poll.h>
+#include <stdexcept>
+#include <sys/ioctl.h>
+
+namespace {
+
+constexpr const char *hostEnd = "kavor0", *deviceEnd = "kavor1";
+
+settings::Key simulatorSettings() { return settings::Key("Kavor/KvOS Simulator/Settings"); }
+bool isOnCable() {
+    return simulatorSettings().number("UseWinPcap").value_or(0) &&
+           simulatorSettings().text("WinPcapDevice") == deviceEnd;
+}
+
+std::optional<network::Adapter> adapter(std::string_view name) {
+    auto all = network::adapters();
+    auto found = std::ranges::find(all, name, &network::Adapter::name);
+    return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+// Asks whoever is there.
+std::optional<network::MacAddress> ask(uint32_t from, uint32_t to) {
+    network::UdpSocket socket({from, 0});
+    socket.send(bytesOf("_?"), {to, protocol::devicePort});
+    pollfd waiting{socket.descriptor(), POLLIN, 0};
+    constexpr int patience = 300;
+    if (poll(&waiting, 1, patience) <= 0) return std::nullopt;
+    std::array<uint8_t, 256> buffer;
+    network::Address sender;
+    auto size = socket.receive(buffer, sender);
+    auto reply = size ? protocol::parseReply(textOf(std::span(buffer).first(*size))) : std::nullopt;
+    return reply ? std::optional(reply->address) : std::nullopt;
+}
+
+std::optional<network::MacAddress> waitForSimulator() {
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(15);
+    std::optional<network::MacAddress> device;
+    while (!device && std::chrono::steady_clock::now() < end)
+        device = findSimulator();
+    return device;
+}
+
+void runIp(std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), {"/usr/bin/env", "ip"});
+    if (process::run(arguments).exitCode)
+        throw std::runtime_error("This needs the right to make network adapters: try it with sudo.");
+}
+
+// The device drops packets whose checksum was left to an adapter.
+void computeChecksums() {
+    network::UdpSocket socket({network::loopbackAddress, 0});
+    for (uint32_t feature : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO}) {
+        ethtool_value off{feature, 0};
+        ifreq request{};
+        std::strcpy(request.ifr_name, hostEnd);
+        request.ifr_data = reinterpret_cast<char*>(&off);
+        ioctl(socket.descriptor(), SIOCETHTOOL, &request);
+    }
+}
+
+}
+
+std::optional<network::MacAddress> findSimulator() {
+    if (auto device = ask(network::loopbackAddress, network::loopbackAddress)) return device;
+    auto cable = adapter(hostEnd);
+    return cable && cable->ip ? ask(cable->ip, cable->broadcast) : std::nullopt;
+}
+
+network::MacAddress startSimulator() {
+    if (auto device = findSimulator()) return *device;
+    if (isOnCable() && !adapter(deviceEnd)) simulatorSettings().set("UseWinPcap", 0);
+    process::startApart({files::programFolder() + "simulator"});
+    if (auto device = waitForSimulator()) return *device;
+    throw std::runtime_error("The simulator does not answer.");
+}
+
+void connectSimulator() {
+    if (!adapter(hostEnd)) runIp({"link", "add", hostEnd, "type", "veth", "peer", "name", deviceEnd});
+    runIp({"address", "replace", "10.9.8.1/24", "broadcast", "10.9.8.255", "dev", hostEnd});
+    runIp({"link", "set", hostEnd, "up"});
+    runIp({"link", "set", deviceEnd, "up"});
+    computeChecksums();
+    if (isOnCable()) return;
+    auto running = findSimulator();
+    settings::together([] {
+        simulatorSettings().set("UseWinPcap", 1);
+        simulatorSettings().set("WinPcapDevice", deviceEnd);
+    });
+    if (!running) return;
+    // It reads its settings when it starts again.
+    network::UdpSocket({network::loopbackAddress, 0})
+        .send(bytesOf("_" + protocol::addressText(*running) + "E"), {network::loopbackAddress, protocol::devicePort});
+    while (ask(network::loopbackAddress, network::loopbackAddress)) {
+    }
+    waitForSimulator();
+}

@@ -1,0 +1,16 @@
+#pragma once
+// The simulated device on this computer.
+
+#include "platform/network.h"
+
+#include <optional>
+
+// Its address; none when it doesn't answer at once.
+std::optional<network::MacAddress> findSimulator();
+
+// The one that runs, or a new one.
+network::MacAddress startSimulator();
+
+// Gives the device a network: one end of a virtual cable, whose other end is this computer's adapter with the address
+// 10.9.8.1. Throws when the rights for that are missing.
+void connectSimulator();
