@@ -200,7 +200,9 @@ void CKvLoaderImpl::handleFirmwareEnd(std::string_view reply) {
 }
 
 void CKvLoaderImpl::handleRestart(std::string_view reply) {
-    if (reply[0] != protocol::accepted) return fail(reply);
+    // Who could end a firmware upload was logged in: the device has restarted already, and its first reply was lost.
+    bool hasRestarted = !isApplication() && reply[0] == protocol::denied;
+    if (reply[0] != protocol::accepted && !hasRestarted) return fail(reply);
     finish(errors::success, isApplication() ? "Application file is already loaded into the target." : firmwareLoaded);
 }
 

@@ -161,6 +161,8 @@ TEST_F(Uploading, TellsWhatTheDeviceHasAgainstTheImage) {
         {0, {"F"}, "QF", "29 Target reported FLASH write failure, upload failed"},
         {0, {"A", "C"}, "N", "31 Failed to upload firmware file to the target"},
         {0, {"A", "A", "A"}, "EC", "0 Firmware file successfully loaded into the target."},
+        {0, {"A", "A", "D"}, "EC", "0 Firmware file successfully loaded into the target."}, // "A" was lost
+        {7, {"A<SIMULATOR-3.60.94>/build-1/demo", "D"}, "E", "5 Target is password-protected"},
     };
     for (auto& [flags, answers, last, event] : cases) {
         load(image, flags);
