@@ -62,6 +62,7 @@ public:
     int writesUntilPowerCut = -1; // that many writes still succeed
     std::vector<std::string> messages;
     TestTransport network;
+    Transport* otherNetwork = nullptr; // in its place
     bool sounding = false;
     int restarts = 0;
 
@@ -81,7 +82,7 @@ public:
         return bytes.size();
     }
     void LogMessage(std::string_view message) override { messages.emplace_back(message); }
-    Transport& transport() override { return network; }
+    Transport& transport() override { return otherNetwork ? *otherNetwork : network; }
     std::string serialNumber() override { return "0123456789ABCDEF0123456789ABCDEF"; }
     void sound(bool on) override { sounding = on; }
     void restart() override { ++restarts; }
