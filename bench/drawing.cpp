@@ -1,7 +1,7 @@
 // How fast the simulated device draws: each round is one system call and shows its work.
 
 #include "simulator/display.h"
-#include "simulator/test/test_device.h"
+#include "simulator/test/flash_disk_device.h"
 
 #include <benchmark/benchmark.h>
 
@@ -33,5 +33,28 @@ void wideDiagonal(benchmark::State& state) {
         device.call(357, uint16_t(0), uint16_t(0), width, height);
 }
 BENCHMARK(wideDiagonal)->Unit(benchmark::kMicrosecond);
+
+// As large as the display, with 256 colours.
+void pictureFromFlashDisk(benchmark::State& state) {
+    constexpr uint32_t palettePlace = 54, pixels = palettePlace + 1024;
+    std::string file(pixels + width * height, 'x');
+    auto put = [&](size_t place, uint32_t value) { std::memcpy(&file[place], &value, sizeof value); };
+    std::fill_n(file.begin(), palettePlace, '\0');
+    file.replace(0, 2, "BM");
+    put(10, pixels);
+    put(18, width);
+    put(22, height);
+    put(28, 8);
+
+    FlashDiskDevice device;
+    device.format();
+    device.create("picture", file);
+    device.files.FileOpen("picture");
+    constexpr uint16_t corner = 0;
+    for (auto _ : state)
+        if (device.result<uint8_t>(19, 0u, corner, corner, corner, corner, width, height))
+            state.SkipWithError("not shown");
+}
+BENCHMARK(pictureFromFlashDisk)->Unit(benchmark::kMicrosecond);
 
 }

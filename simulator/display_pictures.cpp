@@ -61,21 +61,17 @@ bool ShowPicture(Display& display, const PictureReader& read, const PicturePart&
     if (!readPalette(display, read, header, palette)) return false;
 
     // The lowest row comes first. Each begins at a multiple of 4 bytes.
-    uint32_t bits = header.bitsPerPixel, rowSize = (header.width * bits + 31) / 32 * 4;
-    uint32_t firstByte = uint32_t(part.sourceX) * bits / 8;
-    uint32_t endByte = (uint32_t(part.sourceX + columns) * bits + 7) / 8;
-    auto firstRow = uint64_t(pictureHeight - part.sourceY - rows);
-    std::vector<std::vector<uint8_t>> pixels(size_t(rows), std::vector<uint8_t>(endByte - firstByte));
-    for (size_t row = 0; row < pixels.size(); ++row)
-        if (!read(header.pixels + (firstRow + row) * rowSize + firstByte, pixels[row])) return false;
+    size_t bits = header.bitsPerPixel, rowSize = (header.width * bits + 31) / 32 * 4;
+    size_t firstRow = size_t(pictureHeight - part.sourceY - rows), firstBit = size_t(part.sourceX) * bits;
+    std::vector<uint8_t> pixels(size_t(rows - 1) * rowSize + (firstBit % 8 + size_t(columns) * bits + 7) / 8);
+    if (!read(header.pixels + firstRow * rowSize + firstBit / 8, pixels)) return false;
 
     WriteCursor cursor(display.panel);
     cursor.SetWriteWindow(part.x, part.y, part.x + columns - 1, part.y + rows - 1, true);
-    for (auto& row : pixels)
-        for (uint32_t column = 0; column < uint32_t(columns); ++column) {
-            uint32_t bit = (uint32_t(part.sourceX) + column) * bits - firstByte * 8;
-            uint32_t index = row[bit / 8] >> (8 - bits - bit % 8) & ((1u << bits) - 1);
-            cursor.WritePixel(palette[index]);
+    for (size_t row = 0; row < size_t(rows); ++row)
+        for (size_t column = 0; column < size_t(columns); ++column) {
+            size_t bit = row * rowSize * 8 + firstBit % 8 + column * bits;
+            cursor.WritePixel(palette[pixels[bit / 8] >> (8 - bits - bit % 8) & ((1u << bits) - 1)]);
         }
     return true;
 }

@@ -52,7 +52,7 @@ void addOptions(Device& device, Display& display) {
     syscalls.getter(310, [] { return uint8_t(0); });
     syscalls.add(321, [&](Syscall& call) { setResultNumberList(call, wiring.lines); });
     syscalls.add(322, [&](Syscall& call) {
-        if (!display.enabled) wiring.lines = parseNumberList(call.ArgString(0), 16, IoLines::count);
+        if (!display.enabled) wiring.lines = parseNumberList(call.ArgString(0), 16, IoLines::none);
     });
 }
 

@@ -42,7 +42,7 @@ public:
     explicit Lamps(Device& device) : device_(device) {}
 
     struct Lines {
-        uint8_t green = IoLines::count, red = IoLines::count; // no line
+        uint8_t green = IoLines::none, red = IoLines::none;
     };
     std::array<Lines, channels> lines; // those of channel 0 are never used
 

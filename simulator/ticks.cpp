@@ -67,7 +67,7 @@ void addKeypadLines(Device& device, Keypad& keypad, uint32_t getter, std::vector
     device.syscalls.add(getter, [&](Syscall& call) { setResultNumberList(call, lines); });
     device.syscalls.add(getter + 1, [&](Syscall& call) {
         std::lock_guard lock(device.mutex);
-        if (!keypad.enabled()) lines = parseNumberList(call.ArgString(0), Keypad::mostLines, IoLines::count);
+        if (!keypad.enabled()) lines = parseNumberList(call.ArgString(0), Keypad::mostLines, IoLines::none);
     });
 }
 

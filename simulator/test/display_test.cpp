@@ -1,4 +1,3 @@
-#include "simulator/resources.h"
 #include "simulator/test/flash_disk_device.h"
 
 #include <gtest/gtest.h>
@@ -196,7 +195,7 @@ class DisplayText : public DisplayTest {
 protected:
     void useFont(const std::string& file) {
         device.startWith(TestImage{.code = {pcode::RET}, .files = {{"font", file}}});
-        device.part<OpenResourceFile>().open("font");
+        device.call(52, device.stringVariable("font"));
         device.call(323);
     }
     int print(std::string_view text, int x, int y) {
@@ -338,7 +337,8 @@ class DisplayPictures : public DisplayTest {
 protected:
     int show(const std::string& file, std::array<uint16_t, 6> part = {10, 10, 0, 0, 99, 99}) {
         device.startWith(TestImage{.code = {pcode::RET}, .files = {{"picture", file}}});
-        uint32_t address = ResourceFileLookup(device.image, "picture")->address;
+        device.call(52, device.stringVariable("picture"));
+        auto address = device.result<uint32_t>(61);
         auto [x, y, sourceX, sourceY, width, height] = part;
         return device.result<uint8_t>(364, address, x, y, sourceX, sourceY, width, height);
     }
