@@ -30,15 +30,12 @@ static Token takeUnread(PARSE_CONTEXT& input) {
 }
 
 Token CLexProcessor::GetRawToken() {
-    const auto next = [this](PARSE_CONTEXT& input) {
-        return input.unread.empty() ? ReadToken(input) : takeUnread(input);
-    };
-    Token token = next(inputs_.back());
-    while (token.kind == tokenEnd && inputs_.size() > 1) {
+    while (true) {
+        PARSE_CONTEXT& input = inputs_.back();
+        Token token = !input.unread.empty() ? takeUnread(input) : input.page ? ReadPage(input) : ReadCode(input);
+        if (token.kind != tokenEnd || inputs_.size() == 1) return token;
         inputs_.pop_back();
-        token = next(inputs_.back());
     }
-    return token;
 }
 
 const Token& CLexProcessor::PeekRawToken() {
@@ -52,8 +49,7 @@ void CLexProcessor::Warning(const Token& at, int code, std::string_view message)
     if (warnings_) printWarning(at.position, code, message);
 }
 
-Token CLexProcessor::ReadToken(PARSE_CONTEXT& input) {
-    if (!input.page) return ReadCode(input);
+Token CLexProcessor::ReadPage(PARSE_CONTEXT& input) {
     while (true) {
         if (input.inText) {
             Token text = ReadPageText(input);
@@ -68,11 +64,10 @@ Token CLexProcessor::ReadToken(PARSE_CONTEXT& input) {
 static void skipBlanksAndComments(PARSE_CONTEXT& input) {
     const char* cursor = input.cursor;
     while (cursor != input.end) {
-        if (*cursor == '\n') {
-            input.lineStart = ++cursor;
+        if (is(*cursor, Info::blank)) {
+            if (*cursor++ != '\n') continue;
+            input.lineStart = cursor;
             ++input.line;
-        } else if (is(*cursor, Info::blank)) {
-            ++cursor;
         } else if (*cursor == Info::lineComment) {
             const void* newline = memchr(cursor, '\n', size_t(input.end - cursor));
             cursor = newline ? static_cast<const char*>(newline) : input.end;
@@ -211,10 +206,10 @@ Token CLexProcessor::ReadCode(PARSE_CONTEXT& input) {
     token.position = input.position();
     if (input.cursor == input.end) return token;
     const char first = *input.cursor;
-    if (is(first, Info::operatorChar)) {
-        readOperator(input, token);
-    } else if (is(first, Info::startsName)) {
+    if (is(first, Info::startsName)) {
         readName(input, token);
+    } else if (is(first, Info::operatorChar)) {
+        readOperator(input, token);
     } else if (isDigit(first) || first == '&') {
         readNumber(input, token);
     } else if (first == '"') {

@@ -47,8 +47,8 @@ protected:
 private:
     static constexpr size_t maxDepth = 1024;
 
-    Token ReadToken(PARSE_CONTEXT& input);
     Token ReadCode(PARSE_CONTEXT& input);
+    Token ReadPage(PARSE_CONTEXT& input);
     Token ReadPageText(PARSE_CONTEXT& input);
     void readName(PARSE_CONTEXT& input, Token& token);
     void readOperator(PARSE_CONTEXT& input, Token& token);

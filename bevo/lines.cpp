@@ -4,7 +4,9 @@
 
 void LineTable::record(const SourcePosition& position, uint32_t codeOffset) {
     const std::string_view path = position.path();
-    if (files_.empty() || !text::sameName(files_.back().path, path)) {
+    const bool isSameFile =
+        !files_.empty() && (files_.back().path.data() == path.data() || text::sameName(files_.back().path, path));
+    if (!isSameFile) {
         dropEmptyLine(codeOffset);
         files_.push_back({path, {}});
     }

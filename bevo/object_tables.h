@@ -3,6 +3,7 @@
 
 #include "bevo/emission.h"
 #include "bevo/program.h"
+#include "platform/bytes.h"
 
 #include <array>
 #include <string>
@@ -34,10 +35,7 @@ private:
     MOFA_DATA_TYPE encode(const DATA_TYPE* type) const;
     MOFA_SRC_ANCHOR encode(const Scope::Anchor& anchor);
     void addReferences(const ReferenceList& references);
-    template <class Record> void add(const Record& record) {
-        const auto* bytes = reinterpret_cast<const uint8_t*>(&record);
-        table_.insert(table_.end(), bytes, bytes + sizeof record);
-    }
+    template <class Record> void add(const Record& record) { appendBytes(table_, record); }
     void finish(MOFA_SECTIONS section); // the table that add() has filled
     void writeSection(MOFA_SECTIONS section, const std::vector<uint8_t>& bytes);
 

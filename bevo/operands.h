@@ -74,6 +74,14 @@ public:
     }
     Operand(const Operand&) = delete;
 
+#ifndef __SANITIZE_ADDRESS__ // which watches each operand's own memory
+    // Every expression makes and drops some, so their memory waits for the next ones.
+    static void* operator new(size_t size) {
+        return freeMemory_ ? std::exchange(freeMemory_, *static_cast<void**>(freeMemory_)) : ::operator new(size);
+    }
+    static void operator delete(void* memory) { *static_cast<void**>(memory) = std::exchange(freeMemory_, memory); }
+#endif
+
     OperandKind kind;
     bool isTruth = false;  // a number that is 1 for True and 0 for False, so Not takes it for a boolean
     bool isStrict = false; // a call written in the source: what it passes by reference must have the right type
@@ -102,6 +110,7 @@ public:
 
 private:
     friend class OperandRef;
+    static inline void* freeMemory_ = nullptr; // each block begins with the address of the next one
     uint32_t references_ = 0;
 };
 

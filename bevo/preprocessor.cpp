@@ -21,7 +21,7 @@ void CPreProcessor::Reset() {
 }
 
 void CPreProcessor::readAhead(size_t ahead) {
-    output_.erase(output_.begin(), output_.begin() + ptrdiff_t(next_));
+    if (next_) output_.erase(output_.begin(), output_.begin() + ptrdiff_t(next_));
     next_ = 0;
     while (!ended_ && output_.size() <= ahead)
         step();

@@ -55,8 +55,13 @@ template <class Record> void put(std::vector<uint8_t>& file, size_t offset, cons
 }
 
 uint16_t wordSum(std::span<const uint8_t> bytes) {
-    uint32_t sum = 0;
+    uint64_t sum = 0; // of which only the low 16 bits count
     size_t at = 0;
+    for (; at + 8 <= bytes.size(); at += 8) {
+        uint64_t words;
+        std::memcpy(&words, bytes.data() + at, sizeof words);
+        sum += words + (words >> 16) + (words >> 32) + (words >> 48);
+    }
     for (; at + 1 < bytes.size(); at += 2)
         sum += bytes[at] | bytes[at + 1] << 8;
     if (at < bytes.size()) sum += bytes[at];
@@ -162,11 +167,12 @@ DWORD File::addSymbol(std::string_view text) {
     text = text.substr(0, text.find('\0'));
     if (text.empty()) return MOFA_NONE;
     std::vector<uint8_t>& symbols = bytes(MOFA_SECTION_SYMBOLS);
-    if (DWORD known = symbolIndex_.find(text, symbols); known != MOFA_NONE) return known;
-    auto offset = DWORD(symbols.size());
-    symbols.insert(symbols.end(), text.begin(), text.end());
-    symbols.push_back(0);
-    symbolIndex_.insert(text, offset, symbols);
+    DWORD& offset = symbolIndex_.offsetOf(text, symbols);
+    if (offset == MOFA_NONE) {
+        offset = DWORD(symbols.size());
+        symbols.insert(symbols.end(), text.begin(), text.end());
+        symbols.push_back(0);
+    }
     return offset;
 }
 
@@ -190,7 +196,7 @@ std::optional<std::string> File::name(DWORD offset) const {
 void File::indexSymbols() {
     DWORD offset = 0;
     while (auto text = symbol(offset)) {
-        symbolIndex_.insert(*text, offset, bytes(MOFA_SECTION_SYMBOLS));
+        symbolIndex_.offsetOf(*text, bytes(MOFA_SECTION_SYMBOLS)) = offset;
         offset += DWORD(text->size()) + 1;
     }
 }

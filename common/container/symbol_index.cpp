@@ -12,21 +12,18 @@ static bool isAt(DWORD offset, std::string_view text, std::span<const uint8_t> s
     return !std::memcmp(symbols.data() + offset, text.data(), text.size()) && !symbols[offset + text.size()];
 }
 
-// The slot of the text, or the free one where it belongs.
-size_t SymbolIndex::slotOf(std::string_view text, std::span<const uint8_t> symbols) const {
+DWORD& SymbolIndex::offsetOf(std::string_view text, std::span<const uint8_t> symbols) {
+    if (count_ * 2 >= slots_.size()) grow();
     const uint32_t hash = hashOf(text);
     const size_t mask = slots_.size() - 1;
     size_t slot = hash & mask;
     while (slots_[slot].offset != MOFA_NONE && !(slots_[slot].hash == hash && isAt(slots_[slot].offset, text, symbols)))
         slot = (slot + 1) & mask;
-    return slot;
-}
-
-void SymbolIndex::insert(std::string_view text, DWORD offset, std::span<const uint8_t> symbols) {
-    if (count_ * 2 >= slots_.size()) grow();
-    Slot& slot = slots_[slotOf(text, symbols)];
-    if (slot.offset == MOFA_NONE) ++count_;
-    slot = {hashOf(text), offset};
+    if (slots_[slot].offset == MOFA_NONE) {
+        slots_[slot].hash = hash;
+        ++count_;
+    }
+    return slots_[slot].offset;
 }
 
 void SymbolIndex::grow() {

@@ -11,12 +11,8 @@ namespace container {
 
 class SymbolIndex {
 public:
-    // MOFA_NONE when the text has no entry.
-    DWORD find(std::string_view text, std::span<const uint8_t> symbols) const {
-        return slots_[slotOf(text, symbols)].offset;
-    }
-    // A text that is there already gets the new offset.
-    void insert(std::string_view text, DWORD offset, std::span<const uint8_t> symbols);
+    // The offset of the text, to be set when the text is new: then it is MOFA_NONE.
+    DWORD& offsetOf(std::string_view text, std::span<const uint8_t> symbols);
     void clear() { *this = {}; }
 
 private:
@@ -24,7 +20,6 @@ private:
         uint32_t hash = 0;
         DWORD offset = MOFA_NONE; // of a free slot
     };
-    size_t slotOf(std::string_view text, std::span<const uint8_t> symbols) const;
     void grow();
 
     std::vector<Slot> slots_ = std::vector<Slot>(64); // a power of two
