@@ -23,7 +23,7 @@ public:
     bool enabled = false;
     uint16_t width = 0, height = 0; // of the display that the application is made for; 0: not told
 
-    uint16_t foreground = 0, background = 0;
+    uint16_t foreground = 0xFFFF, background = 0; // white on black
     uint8_t penWidth = 1;
     Font font;
     enum Orientation : uint8_t { leftToRight, bottomToTop, rightToLeft, topToBottom };
