@@ -211,6 +211,7 @@ void SocketData::addEvents() {
 
     // A closed socket can be used again once the application knows that it is closed.
     rules[eventSocketState].begin = [this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
         uint8_t code = event.parameters[1];
         select(event).stateCode = code;
         return Turn::handler(code, uint8_t(code >> 5));

@@ -342,7 +342,10 @@ void WebServer::addEvents() {
         socket.http.pageRuns = false;
         return others(event);
     };
-    room.busy = [=](const Event& event) { return isServed(socketOf(event)) ? &socketOf(event).pageWaits : nullptr; };
+    room.busy = [=, this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        return isServed(socketOf(event)) ? &socketOf(event).pageWaits : nullptr;
+    };
     room.resumed = [=, this](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Socket& socket = socketOf(event);

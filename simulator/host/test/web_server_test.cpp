@@ -61,6 +61,8 @@ For row = 1 To 3
 )";
 const std::string servedPage = "<html>&#126;<tr><td></tr>\n<tr><td><td></tr>\n<tr><td><td><td></tr>\n\n</html>\n";
 
+const char* const form = "Hello <?\nwrite(variables(255))\nsend()\n?>!";
+
 class Application {
 public:
     void add(const std::string& name, const std::string& content) {
@@ -102,9 +104,13 @@ TEST(WebServer, BrowserGetsEveryByte) {
         script += "x = ~0xff & ~y; // ~00000\n";
     script += "~";
 
+    const std::string filler(65535 - 2 * 7, '.'); // and two markers: the longest page
+
     Application application;
     application.compile("program.kbs", program);
     application.compile("page.html", page, {"-h"});
+    application.compile("long.html", "<? write(\"a\")\nsend() ?>" + filler + "<? write(\"z\")\nsend() ?>", {"-h"});
+    application.compile("form.html", form, {"-h"});
     application.add("picture.png", picture);
     application.add("script.js", script);
     application.add("plain.html", "<p>~ " + script.substr(0, 5000) + "</p>");
@@ -114,9 +120,19 @@ TEST(WebServer, BrowserGetsEveryByte) {
         CableDevice device(image);
         const std::string address = "http://10.0.0.1/";
         EXPECT_EQ(fetch({address + "page.html"}), servedPage);
+        EXPECT_TRUE(fetch({address + "long.html"}) == "a" + filler + "z");
+        EXPECT_EQ(fetch({address + "form.html", "--data", "Jane"}), "Hello Jane!");
         EXPECT_TRUE(fetch({address + "picture.png"}) == picture);
         EXPECT_EQ(fetch({address + "script.js"}), script);
         EXPECT_EQ(fetch({address + "plain.html"}), "<p>~ " + script.substr(0, 5000) + "</p>");
+
+        TemporaryFolder results;
+        std::vector<std::string> atOnce{"--parallel"};
+        for (const char* name : {"1", "2", "3", "4"})
+            atOnce.insert(atOnce.end(), {address + "page.html", "--output", results / name});
+        fetch(atOnce);
+        for (const char* name : {"1", "2", "3", "4"})
+            EXPECT_EQ(files::readText(results / name), servedPage);
     });
 }
 
