@@ -7,6 +7,7 @@
 #include "platform/properties.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace {
@@ -50,6 +51,13 @@ void describe(IMofaFile& image, const LinkOptions& options) {
     if (options.debug && SUCCEEDED(image.get_Flags(&flags))) image.put_Flags(flags | MOFA_FLAG_DEBUG);
 }
 
+// The device's memory as far as the program's addresses reach; 0 when neither is a limit.
+int64_t availableRam(IMofaFile& image, int64_t ram) {
+    constexpr int64_t reach = 1 << 16;
+    if (com::get(image, &IMofaFile::get_Flags) & MOFA_FLAG_DATA32) return ram;
+    return ram ? std::min(ram, reach) : reach;
+}
+
 }
 
 ExitCode link(const LinkOptions& options) {
@@ -67,11 +75,12 @@ ExitCode link(const LinkOptions& options) {
     const int64_t ram = stack + com::get(*image, &IMofaFile::get_GlobalAllocSize) +
                         com::get(*image, &IMofaFile::get_LocalAllocSize) +
                         com::get(*image, &IMofaFile::get_PlatformAllocSize);
+    const int64_t available = availableRam(*image, options.ram);
     const auto size = int64_t(files::size(options.image));
-    if (options.ram && options.ram < ram) {
+    if (available && available < ram) {
         print("Your project requires more variable memory (RAM) than available on currently selected target "
               "(required: %d bytes, available: %d bytes)\n",
-              ram, options.ram);
+              ram, available);
         return exitTooMuchRam;
     }
     if (options.rom && options.rom < size) {

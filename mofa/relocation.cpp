@@ -73,6 +73,9 @@ void Relocation::prependInitialisation() {
     program.push_back(returnInstruction);
     codeShift_ = DWORD(program.size());
     appendBytes(program, file_.bytes(MOFA_SECTION_CODE));
+    const size_t reach = size_t(1) << 8 * model_.codeWidth();
+    if (program.size() > reach)
+        fail(errors::invalidData, "This program requires too much code memory (%d bytes max)", reach);
     file_.bytes(MOFA_SECTION_CODE) = std::move(program);
 }
 
@@ -166,11 +169,7 @@ void Relocation::fillEventDirectory() {
 
 void Relocation::patchReferences() {
     for (const Address& address : model_.addresses) {
-        DWORD width = address.isCode() ? model_.codeWidth() : model_.dataWidth();
-        if (address.isCode() && address.value >> 8 * width && !address.references.empty())
-            fail(errors::invalidData, "address '%s' is out of reach for %d-bit code addresses", address.name,
-                 8 * width);
-        patch(address.references, address.value, width);
+        patch(address.references, address.value, address.isCode() ? model_.codeWidth() : model_.dataWidth());
     }
     for (const ReadOnlyItem& item : model_.readOnlyItems)
         patch(item.references, item.offset, model_.dataWidth());

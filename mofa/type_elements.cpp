@@ -151,7 +151,7 @@ public:
 };
 
 HRESULT CMofaDataType::get_Name(BSTR* pstrName) {
-    if (description_) return description_->get_Name(pstrName);
+    if (description_ && !isSimpleType(type_)) return description_->get_Name(pstrName);
     return returnName(simpleTypes[isSimpleType(type_) ? type_ : MOFA_TYPE_UNKNOWN].name, pstrName);
 }
 

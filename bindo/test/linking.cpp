@@ -13,7 +13,7 @@ using testing::StartsWith;
 class Linking : public testing::Test {
 protected:
     void compile(const std::string& source, const std::string& object) {
-        files::replace(folder / "p.kph", "Event(1) start()\n");
+        files::replace(folder / "p.kph", platformHeader);
         files::replace(folder / "source.kbs", source);
         process::Result result =
             process::run({KAVOR_BIN "/bevo", "source.kbs", "-o" + object, "-v1.0", "-pp.kph"}, folder / "");
@@ -27,6 +27,7 @@ protected:
     uint64_t size(const char* name) { return files::size(folder / name); }
 
     const TemporaryFolder folder;
+    std::string platformHeader = "Event(1) start()\n";
 };
 
 TEST_F(Linking, ChecksTheDevicesSizes) {
@@ -48,6 +49,14 @@ TEST_F(Linking, ChecksTheDevicesSizes) {
     EXPECT_FALSE(files::exists(folder / "output.pdb"));
     EXPECT_EQ(link({"a.obj", "-r2", "-a" + image}), "0\n");
     EXPECT_EQ(link({"a.obj", "-r0", "-ax"}), "0\n");
+}
+
+TEST_F(Linking, RefusesVariablesOutOfReachOfShortAddresses) {
+    platformHeader += "Syscall(1) !initobj(ByRef item, ByRef layout)\n";
+    compile("Dim a(20000) As Word\nDim b(20000) As Word\nSub Main()\nEnd Sub\n", "a.obj");
+    for (const char* ram : {"-r0", "-r100000"})
+        EXPECT_EQ(link({"a.obj", ram}), "-4\nYour project requires more variable memory (RAM) than available on "
+                                        "currently selected target (required: 80008 bytes, available: 65536 bytes)\n");
 }
 
 TEST_F(Linking, FindsTheLibrariesThatObjectsAskFor) {

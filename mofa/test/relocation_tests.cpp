@@ -149,8 +149,6 @@ TEST(Relocation, RefusesAddressesAndReferencesWithoutAPlace) {
         {{defined, "v", 0, none, {{MOFA_REF_INIT, 11}}}, "init reference out of init section"},
         {{defined, "v", 0, none, {{MOFA_REF_HTML, 9}}}, "html reference out of file data section"},
         {{defined, "v", 0, none, {{9, 0}}}, "unsupported reference type '9'"},
-        {{defined | code, "far", 0xFFFF, none, {{MOFA_REF_CODE, 0}}},
-         "address 'far' is out of reach for 16-bit code addresses"},
     };
     for (auto& [address, failure] : cases) {
         TestModel model;
@@ -158,6 +156,23 @@ TEST(Relocation, RefusesAddressesAndReferencesWithoutAPlace) {
             model.bytes(section, 12);
         model.address("?V:base", defined);
         model.addresses.push_back(address);
+        EXPECT_EQ(failureOf([&] { relocate(model); }), failure);
+    }
+}
+
+// Also code that nothing refers to by address: calls in it would return to a cut one.
+TEST(Relocation, CodeEndsWhereItsAddressesEnd) {
+    struct {
+        DWORD flags;
+        size_t codeSize; // and a return instruction before it
+        std::string failure;
+    } cases[] = {{0, 0xFFFF, ""},
+                 {0, 0x10000, "This program requires too much code memory (65536 bytes max)"},
+                 {MOFA_FLAG_CODE24, 0x10000, ""}};
+    for (auto& [flags, codeSize, failure] : cases) {
+        TestModel model;
+        model.file->flags = flags;
+        model.bytes(MOFA_SECTION_CODE, codeSize);
         EXPECT_EQ(failureOf([&] { relocate(model); }), failure);
     }
 }
@@ -190,6 +205,12 @@ TEST(Relocation, DescribesReferencedTypesForTheDevice) {
                                                          5, 0,  0, 26, 0, // structure, its record at 0
                                                      }));
     EXPECT_EQ(model.file->bytes(MOFA_SECTION_CODE)[2], 15);
+
+    // A record names others by 16-bit offsets, so all of them lie within the first 64 KB.
+    TestModel full;
+    full.bytes(MOFA_SECTION_RDATA, 65530);
+    full.types = {{MOFA_TYPE_ARRAY_C, "word(3)", 6, 3, dataType(MOFA_TYPE_WORD), {}, {{MOFA_REF_CODE, 0}}}};
+    EXPECT_EQ(failureOf([&] { relocate(full); }), "RData section is too big (65535 bytes limit for RData)");
 
     TestModel tooBig;
     tooBig.types = {model.types[2]};
