@@ -46,7 +46,8 @@ struct IConnectionPointContainer : Interface<IUnknown, "{B196B284-BAB4-101A-B69C
 namespace com {
 
 // The sinks of one event interface. Firing calls them in order, goes on after one that fails and skips one that was
-// unadvised meanwhile. A freed place is used again by the next sink. The list must outlive the firing.
+// unadvised meanwhile; one that joins meanwhile waits for the next event. A freed place is used again by the next sink.
+// The list must outlive the firing.
 class SinkList {
 public:
     explicit SinkList(const GUID& iid) : iid_(iid) {}
@@ -58,8 +59,9 @@ public:
 
     // For custom event interfaces: sinks.fire<_IKvDebuggeeEvents>([](auto& sink) { sink.OnKeepAlive(); });
     template <class Sink, class Call> void fire(Call&& call) const {
-        for (size_t place = 0, count = places_.size(); place < count; ++place)
-            if (Ref<IUnknown> sink = places_[place]) call(static_cast<Sink&>(*sink));
+        const std::vector<Ref<IUnknown>> sinks = places_;
+        for (size_t place = 0; place < sinks.size(); ++place)
+            if (sinks[place] && sinks[place] == places_[place]) call(static_cast<Sink&>(*sinks[place]));
     }
     // For dispinterfaces: the member's number and its arguments in their declared order.
     void fire(DISPID member, std::initializer_list<Variant> arguments) const;

@@ -44,9 +44,9 @@ TEST_F(Listening, GoesOnAfterASinkThatFailsOrLeavesOrJoins) {
     Subscription a, b, c, late;
     a = listen("a", [] { throw std::runtime_error("a sink's own trouble"); });
     b = listen("b", [&] {
-        b = Subscription();
         c = Subscription();
-        if (heard.size() < 4) late = listen("late");
+        late = listen("late"); // in the place of c
+        b = Subscription();
     });
     c = listen("c");
     Subscription d = listen("d");
