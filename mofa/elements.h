@@ -50,10 +50,7 @@ Ref<IMofaLineInfo> makeLineInfo(const SharedTables& tables, Index index);
 Ref<IMofaLinkedFile> makeLinkedFile(const SharedTables& tables, const LinkedFile& file, Index index);
 
 // An object that supports error information for its interface.
-template <class Face> class Element : public com::Object<Face, ISupportErrorInfo> {
-public:
-    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override { return iid == Face::iid ? S_OK : S_FALSE; }
-};
+template <class Face> using Element = com::Object<Face, com::ErrorInfoFor<Face>>;
 
 // One entry of a table.
 template <class Face> class Entry : public Element<Face> {

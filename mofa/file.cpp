@@ -30,10 +30,6 @@ std::string listedName(std::string_view path) {
 
 }
 
-HRESULT CMofaFile::InterfaceSupportsErrorInfo(const GUID& iid) {
-    return iid == IMofaFile::iid || iid == IMofaFileBase::iid ? S_OK : S_FALSE;
-}
-
 HRESULT CMofaFile::Load(BSTR strName) {
     return com::guard([&] {
         linker_.reset();

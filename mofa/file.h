@@ -12,7 +12,6 @@ public:
     HRESULT Load(BSTR strName) override;
     HRESULT Save(BSTR strName, MOFA_SAVE_OPTIONS Options) override;
     HRESULT Clear() override; // the tables stay
-    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override;
 
     HRESULT LinkObjFile(IMofaFile* pFile) override;
     HRESULT LinkResourceFile(BSTR strName) override;

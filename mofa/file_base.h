@@ -8,7 +8,7 @@
 #include "mofa/storage.h"
 #include "platform/object.h"
 
-template <class Face> class FileBase : public com::Object<Face, ISupportErrorInfo> {
+template <class Face> class FileBase : public com::Object<Face, com::ErrorInfoFor<Face, IMofaFileBase>> {
 public:
     HRESULT Clear() override {
         file_->clear();
@@ -94,5 +94,4 @@ public:
     HRESULT Save(BSTR strName, MOFA_SAVE_OPTIONS Options) override {
         return com::guard([&] { mofa::save(*file_, bstrUtf8(strName), Options); });
     }
-    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override { return iid == IMofaFileBase::iid ? S_OK : S_FALSE; }
 };

@@ -19,6 +19,13 @@ struct SameName {
 };
 using NameIndex = std::unordered_map<Name, Index, NameHash, SameName>;
 
+// The last of a few entries with a name, as in an index of them.
+template <class Entries> Index findLast(const Entries& entries, Name name) {
+    for (size_t i = entries.size(); i-- > 0;)
+        if (text::sameName(entries[i].name, name)) return Index(i);
+    return none;
+}
+
 inline Index find(const NameIndex& index, Name name) {
     auto found = index.find(name);
     return found == index.end() ? none : found->second;

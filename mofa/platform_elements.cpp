@@ -40,11 +40,8 @@ public:
     }
     HRESULT FindPropertyByName(BSTR strName, IMofaProperty** ppProperty) override {
         return returnObject(ppProperty, [&]() -> Ref<IMofaProperty> {
-            std::string name = bstrUtf8(strName);
-            for (size_t i = object().properties.size(); i-- > 0;)
-                if (text::sameName(object().properties[i].name, name))
-                    return com::make<CMofaProperty>(tables_, index_, i);
-            return nullptr;
+            Index found = findLast(object().properties, bstrUtf8(strName));
+            return found == none ? nullptr : com::make<CMofaProperty>(tables_, index_, found);
         });
     }
 

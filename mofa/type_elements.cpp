@@ -4,7 +4,7 @@
 
 using namespace mofa;
 
-template <class Face> class TypeDescBase : public com::Object<Face, ISupportErrorInfo> {
+template <class Face> class TypeDescBase : public com::Object<Face, com::ErrorInfoFor<Face, IMofaTypeDesc>> {
 public:
     TypeDescBase(SharedTables tables, Index index) : tables_(std::move(tables)), index_(index) {}
     TypeDescBase(MOFA_DATA_TYPES kind, DWORD size, std::string name) : name_(std::move(name)) {
@@ -21,9 +21,6 @@ public:
     HRESULT get_Reference(LONG nIdx, IMofaReference** ppReference) override {
         return returnElement(nIdx, type().references.size(), ppReference,
                              [&] { return makeReference(type().references[size_t(nIdx)]); });
-    }
-    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override {
-        return iid == Face::iid || iid == IMofaTypeDesc::iid ? S_OK : S_FALSE;
     }
 
 protected:
@@ -130,11 +127,8 @@ public:
     }
     HRESULT FindMemberByName(BSTR strName, IMofaStructMember** ppMember) override {
         return returnObject(ppMember, [&]() -> Ref<IMofaStructMember> {
-            std::string name = bstrUtf8(strName);
-            for (size_t i = type().members.size(); i-- > 0;)
-                if (text::sameName(type().members[i].name, name))
-                    return com::make<CMofaStructMember>(tables_, index_, i);
-            return nullptr;
+            Index found = findLast(type().members, bstrUtf8(strName));
+            return found == none ? nullptr : com::make<CMofaStructMember>(tables_, index_, found);
         });
     }
 };

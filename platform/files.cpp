@@ -267,12 +267,6 @@ void append(std::string_view path, std::string_view text) {
     writeAll(file, text.data(), text.size(), real);
 }
 
-void makeWritable(std::string_view path) {
-    const std::string real = resolve(path);
-    const auto found = status(real);
-    if (!found || chmod(real.c_str(), (found->st_mode & 07777) | S_IWUSR) != 0) fail(real);
-}
-
 void remove(std::string_view path) {
     const std::string real = resolve(path);
     if (unlink(real.c_str()) != 0 && errno != ENOENT && errno != ENOTDIR) fail(real);

@@ -54,7 +54,6 @@ private:
 };
 
 void append(std::string_view path, std::string_view text); // for logs; creates the file
-void makeWritable(std::string_view path);                  // for its owner; a read-only file is never replaced
 void remove(std::string_view path);                        // a missing file is no failure
 void makeFolders(std::string_view path);
 

@@ -5,10 +5,7 @@
 #include "platform/text.h"
 
 // An object with one dual interface of its own, which describes the failures of that interface.
-template <class T, class Face> class PlixObject : public com::Dispatch<T, Face, ISupportErrorInfo> {
-public:
-    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override { return iid == Face::iid ? S_OK : S_FALSE; }
-};
+template <class T, class Face> using PlixObject = com::Dispatch<T, Face, com::ErrorInfoFor<Face>>;
 
 inline HRESULT returnTruth(bool value, VARIANT_BOOL* result) { return returnValue(variantBool(value), result); }
 
