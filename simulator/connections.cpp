@@ -20,7 +20,7 @@ constexpr uint32_t millisecondsOfTick = 10;
 std::vector<uint16_t> parsePorts(std::string_view text) {
     std::vector<uint16_t> ports;
     for (const std::string& number : text::split(text, ','))
-        if (auto port = uint16_t(parseInteger(number, 0)); port && ports.size() < mostLocalPorts) ports.push_back(port);
+        if (auto port = uint16_t(parseInteger(number)); port && ports.size() < mostLocalPorts) ports.push_back(port);
     return ports;
 }
 

@@ -73,6 +73,13 @@ void FlashDisk::unmount() {
     endTransaction();
 }
 
+// A transaction that has not been committed is lost, everything else is written.
+void FlashDisk::closeDisk() {
+    if (mounted_ && !inTransaction_) FlushDataSector();
+    unmount();
+    dataModified_ = false;
+}
+
 void FlashDisk::requireMounted() const {
     if (!mounted_) throw DiskFailure{DiskStatus::notMounted, 1};
 }
@@ -111,9 +118,7 @@ void FlashDisk::eraseSector(uint16_t sector) {
 DiskStatus FlashDisk::FlashDiskMount() {
     return attempt([&] {
         if (!limit()) throw DiskFailure{DiskStatus::noDisk, 10};
-        if (mounted_ && !inTransaction_) FlushDataSector();
-        unmount();
-        dataModified_ = false;
+        closeDisk();
         selectedBuffer = 0;
 
         readBootRecord();
@@ -195,8 +200,7 @@ FlashDisk::LogicalSectors FlashDisk::findLogicalSectors(uint32_t first, uint16_t
 DiskStatus FlashDisk::FlashDiskFormatWithJournal(uint16_t sectors, uint8_t files, uint8_t journal) {
     return attempt([&] {
         if (!limit()) throw DiskFailure{DiskStatus::noDisk, 20};
-        unmount();
-        dataModified_ = false;
+        closeDisk();
         if (sectors > limit()) throw DiskFailure{DiskStatus::invalidParameter, 21};
         Layout layout = plan(sectors, files, journal);
 
@@ -433,6 +437,10 @@ void FlashDisk::copyFromJournal(const std::vector<JournalEntry>& entries) {
 // Raw pages.
 
 DiskStatus FlashDisk::FlashDiskReadSector(uint16_t sector) {
+    if (limit() && sector >= limit()) { // no such page, and so nothing that files could suffer from
+        last_ = {DiskStatus::pageFailed, 62};
+        return last_.status;
+    }
     return attempt([&] {
         if (!limit()) throw DiskFailure{DiskStatus::noDisk, 60};
         giveBufferAway();

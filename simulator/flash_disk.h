@@ -141,6 +141,7 @@ private:
 
     DiskStatus finish(DiskFailure outcome);
     void unmount();
+    void closeDisk();
     uint16_t limit() const;
 
     void transfer(Access access, uint32_t sector, SectorBuffer& page);

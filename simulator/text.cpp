@@ -107,10 +107,7 @@ void addBytes(SyscallTable& syscalls) {
 // Numbers.
 
 void addIntegers(SyscallTable& syscalls, pcode::Registers& registers) {
-    syscalls.add(514, [](Syscall& call) {
-        constexpr size_t shortest = 3; // "&h7" is 7
-        call.SetResultWord(4, uint16_t(parseInteger(call.ArgString(0), shortest)));
-    });
+    syscalls.add(514, [](Syscall& call) { call.SetResultWord(4, uint16_t(parseInteger(call.ArgString(0)))); });
     syscalls.add(516, [](Syscall& call) { call.SetResultString(2, std::to_string(call.ArgWord(0))); });
     syscalls.add(517, [](Syscall& call) { call.SetResultString(2, std::to_string(int16_t(call.ArgWord(0)))); });
     syscalls.add(518, [](Syscall& call) { call.SetResultString(2, "&h" + integerText(call.ArgWord(0), 16)); });

@@ -87,7 +87,7 @@ void addModule(Device& device) {
         {493, 7},  // set a key
         {581, 0},  // ask for the signal's strength
         {492, 0},  // leave the network
-        {476, 0},  // stop the ad hoc network
+        {476, 5},  // stop the ad hoc network, named as for its start
         {469, 4},  // a command for tests
     };
     for (auto& [number, resultPosition] : commands)

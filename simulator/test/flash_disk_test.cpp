@@ -27,6 +27,18 @@ TEST(FlashDisk, FormatDividesTheSectors) {
     }
 }
 
+TEST(FlashDisk, ARefusedFormatLosesNothing) {
+    FlashDiskDevice device;
+    device.format();
+    device.files.FileCreate("a");
+    device.files.FileOpen("a");
+    device.files.FileWrite("text");
+    EXPECT_EQ(device.result<uint8_t>(373, uint16_t(4097), uint8_t(16)), 4);
+    EXPECT_FALSE(device.disk.mounted());
+    device.mount();
+    EXPECT_EQ(device.content("a"), "text");
+}
+
 TEST(FlashDisk, WithoutADiskNothingWorks) {
     TestDevice device;
     EXPECT_EQ(device.result<uint8_t>(412), 16);
@@ -254,6 +266,8 @@ TEST(FlashDisk, PageAccessNeverMixesWithFiles) {
     EXPECT_EQ(device.files.FileRead(9), "irst");
 
     device.files.FileWrite("!");
+    EXPECT_EQ(device.disk.FlashDiskReadSector(4096), pageFailed);
+    EXPECT_TRUE(device.disk.mounted());
     device.disk.selectedBuffer = 1;
     device.disk.FlashDiskReadSector(399);
     EXPECT_FALSE(device.disk.mounted());

@@ -116,7 +116,7 @@ TEST_F(Hardware, WirelessKeepsSettingsAndRefusesCommands) {
     EXPECT_EQ(device.text(472), "10.0.0.1");
     EXPECT_EQ(device.result<uint8_t>(451, uint32_t(0x1000)), 1);
     EXPECT_EQ(device.result<uint8_t>(489, device.stringVariable("net")), 1);
-    EXPECT_EQ(get(476), 1);
+    EXPECT_EQ(device.result<uint8_t>(476, device.stringVariable("net"), uint8_t(6)), 1);
     EXPECT_EQ(get(452), 0);
 }
 

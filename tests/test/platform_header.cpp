@@ -94,12 +94,16 @@ TEST(PlatformHeader, PutsArgumentsAndResultsWhereTheDeviceLooks) {
                     device.memory.write(place + byte, uint8_t(0));
             place += argument.size;
         }
-        constexpr uint16_t untouched = 0x0A05; // a string of 5 characters with room for 10
-        uint32_t result = device.valueVariable(untouched);
+        constexpr uint32_t neighbour = 0xA5A5A5A5;
+        uint32_t result = device.valueVariable(uint16_t(0x0A05)); // a string of 5 characters with room for 10
+        uint32_t behind = result + (declaration.result == "String" ? 12 : sizeOf(declaration.result));
+        device.memory.write(behind, neighbour);
+        auto untouched = device.memory.read<uint16_t>(result);
         if (!declaration.result.empty()) device.memory.write(place, result);
         uint8_t status = device.machine.DispatchSyscall(declaration.number);
         EXPECT_NE(status, statusOutOfRange) << declaration.text;
         if (declaration.result.empty() || status == statusDivisionByZero) continue;
+        EXPECT_EQ(device.memory.read<uint32_t>(behind), neighbour) << declaration.text;
         EXPECT_NE(device.memory.read<uint16_t>(result), untouched) << declaration.text;
     }
 }
