@@ -77,6 +77,7 @@ void addFiles(SyscallTable& syscalls, FlashFiles& files) {
     syscalls.getter(393, [&] { return files.FileListNext(); });
     syscalls.add(392, [&](Syscall&) { files.restartList(); });
 
+    syscalls.getter(376, [] { return FlashFiles::fileNumbers; });
     syscalls.getter(377, [&] { return files.currentNumber; });
     syscalls.setter<uint8_t>(378, FlashFiles::fileNumbers - 1, [&](uint8_t number) { files.currentNumber = number; });
     syscalls.getter(415, [&] { return uint8_t(files.isOpen()); });
@@ -109,6 +110,7 @@ void addContents(SyscallTable& syscalls, FlashFiles& files) {
 void registerFlashDiskServices(Device& device) {
     auto& disk = device.part<FlashDisk>();
     auto& files = device.part<FlashFiles>();
+    device.syscalls.getter(372, [&] { return device.image.flashDiskSectors; });
     addDisk(device.syscalls, disk, files);
     addPages(device.syscalls, disk);
     addFiles(device.syscalls, files);

@@ -100,7 +100,7 @@ std::string SerialPorts::withoutEscape(SerialPort& port, std::string_view arrive
                         (port.escapeMode == SerialPort::single || afterPause);
         if (!isEscape) {
             data += std::string(std::exchange(port.escapes, uint8_t(0)), char(port.escapeCharacter)) + byte;
-        } else if (++port.escapes == (port.escapeMode == SerialPort::single ? 1 : 3)) {
+        } else if (++port.escapes >= (port.escapeMode == SerialPort::single ? 1 : 3)) {
             port.enabled = 0;
             raise(port, port.escapeArmed, eventSerialEscape);
             break;

@@ -33,8 +33,6 @@ void addState(Device& device, SystemValues& values) {
     syscalls.getter(84, [&] { return device.part<BufferMemory>().unrequestedPages(); });
     syscalls.getter(201, [&] { return uint8_t(values.networkFailed); });
     syscalls.getter(202, [&] { return uint8_t(device.linkUp); });
-    syscalls.getter(372, [&] { return device.image.flashDiskSectors; });
-    syscalls.getter(376, [] { return uint8_t(8); });
     syscalls.getter(428, [] { return Device::version; });
     syscalls.getter(495, [] { return ""; }); // devices with an identification of their own give it here
     syscalls.getter(624, [] { return uint16_t(80); });
