@@ -64,6 +64,7 @@ public:
     // elements.cpp
     OperandRef Index(const OperandRef& base, const OperandRef& index);
     OperandRef Member(const OperandRef& base, const Name& name, std::string_view text);
+    void SettleIndices(Operand& target);
 
     // registers.cpp
     void SpillRegister(); // register A is free afterwards; what it held is a variable

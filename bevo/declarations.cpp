@@ -84,6 +84,7 @@ void CBasicCompiler::ParseInitializer(const OperandRef& target) {
     ExpectToken('{');
     if (!target->type || (target->type->code != MOFA_TYPE_ARRAY && target->type->code != MOFA_TYPE_STRUCT))
         RaiseError(1009, "you can only index arrays");
+    code.SettleIndices(*target);
     for (int64_t index = 0; !AcceptToken('}');) {
         if (AcceptToken(',')) {
             ++index;

@@ -55,6 +55,13 @@ OperandRef CodeGenerator::Member(const OperandRef& base, const Name& name, std::
     return Index(base, IntegerConstant(int64_t(member->second)));
 }
 
+// Before an element is used more than once, as in For a(next()) = 1 To 3: what its indices compute is computed once.
+void CodeGenerator::SettleIndices(Operand& target) {
+    if (!target.is(OperandKind::element)) return;
+    for (OperandRef& index : target.items)
+        if (!index->isVariable() && !index->isConstant()) index = CopyToTemporary(index);
+}
+
 // A by-reference variable that points to the element.
 OperandRef CodeGenerator::DerefToTemp(const OperandRef& element) {
     OperandRef pointer = newTemporary(MOFA_VAR_BYREF, element->type);
@@ -66,10 +73,6 @@ OperandRef CodeGenerator::DerefToTemp(const OperandRef& element) {
 // address is used.
 OperandRef CodeGenerator::ResolveReference(const Variable& pointer, const Operand& element) {
     FUNCTION& procedure = FindSyscall("!gotoidx");
-    // The indices are looked at again when the element is used again, as in For a(i + 1) = 1 To 3.
-    if (std::any_of(element.items.begin(), element.items.end(),
-                    [](const OperandRef& index) { return index->is(OperandKind::inRegister); }))
-        SpillRegister();
     OperandList arguments{element.base, IntegerConstant(int64_t(element.items.size()))};
     arguments.insert(arguments.end(), element.items.begin(), element.items.end());
     if (arguments.size() > procedure.parameters.size())

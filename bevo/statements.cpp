@@ -159,6 +159,7 @@ void CBasicCompiler::ParseCaseValues(const OperandRef& selector, ADDRESS*& next,
 void CBasicCompiler::ParseFor() {
     NextToken();
     const OperandRef variable = ParsePostfix();
+    code.SettleIndices(*variable);
     ExpectToken('=');
     ParseStoredValue(variable);
 

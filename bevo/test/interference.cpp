@@ -28,7 +28,7 @@ TEST(Interference, Conditions) {
 TEST(Interference, Calls) {
     expectAll(
         "Dim r As Real = 2.6 Dim l As Long = 100000 Dim a(3) As Byte = {1, 2, 3} Dim i As Byte = 1\n"
-        "Dim s As String = \"abc\"\n"
+        "Dim s As String = \"abc\" Dim m(2, 2) As Byte\n"
         "Function place(n As Byte) As Byte\nprint(n) place = n\nEnd Function\n",
         {
             {"print(r + r * 2 - r / 2) print(l - (l * 2 - l / 2))", "6.5 -50000"}, // one call's arguments from others
@@ -37,6 +37,8 @@ TEST(Interference, Calls) {
             {"a(i) = CountOf(place(1)) + i + CountOf(s) print(a(1))", "1"},
             {"i = i + CountOf(place(1)) * 2 print(i)", "3"},
             {"For a(i + 1) = 1 To 2\nprint(a(2))\nNext", "1 2"},
+            {"For a(place(1)) = 5 To 5 print(a(1)) Next", "1 5"},
+            {"m(place(1)) = {7, 8} print(m(1, 0)) print(m(1, 1))", "1 7 8"},
             {"a = {4, , 6} print(a(0)) print(a(1)) print(a(2))", "4 2 6"},
         });
 }
