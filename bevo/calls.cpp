@@ -59,16 +59,17 @@ static bool isOwnTemporary(const Operand& operand) { return operand.isVariable()
 OperandRef CodeGenerator::MatchArgument(const FUNCTION& procedure, const Variable& parameter,
                                         const OperandRef& argument, bool isStrict) {
     const bool isByRef = parameter.isByRef();
-    if (!isByRef && (argument->isVariable() || (argument->isConstant() && isRegisterType(*argument->type))))
+    if (!isByRef && argument->type &&
+        (argument->isVariable() || (argument->isConstant() && isRegisterType(*argument->type))))
         return argument;
     if (isByRef && (argument->isVariable() || argument->is(OperandKind::element))) {
-        const bool fits = !parameter.type || (argument->type && areReferenceCompatible(parameter.type, argument->type));
+        const bool fits = !parameter.type || areReferenceCompatible(parameter.type, argument->type);
         if (fits) return argument->isVariable() ? argument : DerefToTemp(argument);
         if (isStrict && !isOwnTemporary(*argument))
             RaiseError(1036, "function '%s' byref argument type mismatch: required:'%s', passed: '%s'", procedure.name,
                        parameter.type->name, argument->type ? argument->type->name : "any");
     }
-    if (!argument->type) RaiseError(1009, "subroutine cannot be r-value");
+    if (!argument->type && !argument->isVariable()) RaiseError(1009, "subroutine cannot be r-value");
     const bool keepsType =
         !parameter.type || (argument->isConstant() && isString(argument->type) && isString(parameter.type));
     const OperandRef temporary = NewTemporary(keepsType ? argument->type : parameter.type);

@@ -110,18 +110,19 @@ void CBasicCompiler::ParseConst() {
     program.declareValue(*name.name, value);
 }
 
-// Enum Colour  red  green = 5, blue  End Enum
+// Enum Colour  red  green = 5, blue  End Enum. The last member decides how large the type is, so
+// its name means nothing before.
 void CBasicCompiler::ParseEnum() {
     NextToken();
     const Token name = ExpectName();
     if (program.findInScope(*name.name)) RaiseError(1010, "'%s' is already defined", name.text);
     ENUM_TYPE& type = *program.types.createEnumeration(std::string(name.text));
-    program.declare(*name.name, Symbol::namesType).type = &type;
 
     int64_t next = 0, minimum = 0, maximum = 0;
     while (!AcceptToken(keywordEnd)) {
         const Token member = ExpectName();
-        if (program.findInScope(*member.name)) RaiseError(1010, "'%s' is already defined", member.text);
+        if (member.name == name.name || program.findInScope(*member.name))
+            RaiseError(1010, "'%s' is already defined", member.text);
         const int64_t value = AcceptToken('=') ? ParseConstantInteger() : next;
         AcceptToken(',');
         program.declareValue(*member.name, code.IntegerConstant(value));
@@ -135,9 +136,10 @@ void CBasicCompiler::ParseEnum() {
     type.underlying = program.types.ConstantType(minimum, maximum);
     if (!type.underlying) RaiseError(1007, "integer constant is too big");
     type.size = type.payload = type.underlying->size;
+    program.declare(*name.name, Symbol::namesType).type = &type;
 }
 
-// Type Point  x As Word  y As Word  End Type. The name stands for the type from here on, so that it can't hold itself.
+// Type Point  x As Word  y As Word  End Type. Its name means nothing before the end, so that it can't hold itself.
 void CBasicCompiler::ParseStruct() {
     NextToken();
     const Token name = ExpectName();

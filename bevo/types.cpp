@@ -38,6 +38,7 @@ static MOFA_DATA_TYPES unsignedForm(MOFA_DATA_TYPES code) {
 }
 
 bool areReferenceCompatible(const DATA_TYPE* a, const DATA_TYPE* b) {
+    if (!a || !b) return false;
     while (a != b) {
         if (unsignedForm(storedAs(*a)) != unsignedForm(storedAs(*b))) return false;
         if (a->code == MOFA_TYPE_STRUCT) return false;

@@ -65,7 +65,8 @@ struct ENUM_TYPE : DATA_TYPE {
 MOFA_DATA_TYPES storedAs(const DATA_TYPE& type);
 inline bool isString(const DATA_TYPE* type) { return type->code == MOFA_TYPE_STRING; }
 
-// Arguments passed by reference and results may have another type that looks the same in memory.
+// Arguments passed by reference and results may have another type that looks the same in memory. What has no type fits
+// nowhere.
 bool areReferenceCompatible(const DATA_TYPE* a, const DATA_TYPE* b);
 
 uint32_t ElementCount(const DATA_TYPE* type); // CountOf

@@ -124,6 +124,7 @@ TEST_F(Messages, Declarations) {
               "C1012: retval of function 'F' mismatches previous declaration"},
 
              {"Dim a As Colour", 1, "C1013: undeclared identifier 'Colour'"},
+             {"Enum E\n a = SizeOf(E(3))\n b = 300\nEnd Enum", 2, "C1013: undeclared identifier 'E'"},
              {"Const K = 1\nDim a As K", 2, "C1014: 'K' is not a type"},
              {"Enum E\n a\nEnd Enum\nDim t As Type E", 4, "C1014: 'E' type mismatch"},
              {"Dim a(1,1,1,1,1,1,1,1,1) As Byte", 1, "C1020: Too many array dimensions (8 max)"},
@@ -197,6 +198,19 @@ TEST_F(Messages, Statements) {
         EXPECT_EQ(compile(declarations + "\nSub Main()\n" + each.source + "\nEnd Sub"),
                   text::format("a.kbs(3): error %s\n", each.message))
             << each.source;
+}
+
+TEST_F(Messages, ArgumentsWithoutTypeCanOnlyBePassedOn) {
+    for (const auto& [statement, message] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"x = now()", "error C1009: type mismatch - unable to copy 'word' into 'any'"},
+             {"pause(x)", "error C1009: type mismatch - unable to copy 'any' into 'word'"},
+             {"grow(x)", "error C1036: function 'grow' byref argument type mismatch: required:'word', passed: 'any'"},
+         }) {
+        files::replace(folder_ / "any.kph", text::format("Declare Function now() As Word Declare Sub grow(ByRef n As "
+                                                         "Word)\nSub touch(ByRef x)\n%s\nEnd Sub",
+                                                         statement));
+        EXPECT_EQ(compile("", {"-pany.kph"}), text::format("any.kph(3): %s\n", message));
+    }
 }
 
 TEST_F(Messages, WarningsAndMessages) {
