@@ -131,6 +131,7 @@ void Datagrams::SendRawFrame(Socket& socket, const DatagramHeader& header) {
 }
 
 void Datagrams::sendFromMonitor(std::string_view data, const Route& route, network::Address to) {
+    std::lock_guard lock(device_.mutex);
     std::ranges::copy(data, links_.packet(udpData, data.size()).begin());
     sendUdp(route, links_.ip ? links_.ip : unsetIp, to.ip, {.from = protocol::devicePort, .to = to.port}, data.size());
 }

@@ -110,6 +110,7 @@ void Links::SendFrame(const Route& route, uint16_t type, size_t size) {
 }
 
 bool Links::isPppoeSession(const MacAddress& from, std::span<const uint8_t> payload) const {
+    std::lock_guard lock(device_.mutex);
     if (payload.size() < pppoeHeader || from != pppoeServer) return false;
     auto number = [&](size_t at) { return uint16_t(payload[at] << 8 | payload[at + 1]); };
     return pppoeSession && number(2) == pppoeSession && number(6) == pppIpProtocol;

@@ -12,6 +12,9 @@ namespace {
 constexpr size_t longestEcho = 1028; // with its header
 constexpr uint8_t mostRepetitions = 6;
 
+// The peer knows of the connection.
+bool isStream(const Socket& socket) { return socket.protocol == tcpSocket && socket.state != SocketState::arpPending; }
+
 }
 
 Network::Network(Device& device)
@@ -68,6 +71,7 @@ void Network::processArp(const Source& from, std::span<const uint8_t> bytes) {
     ByteReader reader(bytes);
     auto arp = reader.read<ArpPacket>();
     if (reader.failed()) return;
+    std::lock_guard lock(device_.mutex);
     if (arp.operation == ArpPacket::request && arp.targetIp == links.ip) {
         links.WriteFrame(0, ArpPacket{.operation = ArpPacket::reply,
                                       .senderMac = device_.macAddress,
@@ -77,12 +81,17 @@ void Network::processArp(const Source& from, std::span<const uint8_t> bytes) {
         links.SendFrame({interfaceNet, from.mac}, typeArp, sizeof arp);
     }
     if (arp.operation != ArpPacket::reply || from.broadcast) return;
-    std::lock_guard lock(device_.mutex);
     for (Socket& socket : table.sockets) {
         if (socket.state != SocketState::arpPending || socket.nextHop != arp.senderIp) continue;
         socket.remoteMac = arp.senderMac;
         device_.PostMessage(messageNextHopResolved, socket.number);
     }
+}
+
+// The application may change it, on its own thread.
+uint32_t Network::ownIp(uint8_t interface) const {
+    std::lock_guard lock(device_.mutex);
+    return links.ownIp(interface);
 }
 
 void Network::processIp(Source from, std::span<const uint8_t> packet) {
@@ -92,7 +101,7 @@ void Network::processIp(Source from, std::span<const uint8_t> packet) {
     if (header.length < sizeof header || header.length > packet.size()) return;
     if (Checksum().add(packet.first(sizeof header)).value()) return;
     from.broadcast |= header.to == network::broadcastAddress;
-    if (!from.broadcast && header.to != links.ownIp(from.interface)) return;
+    if (!from.broadcast && header.to != ownIp(from.interface)) return;
 
     from.ip = header.from;
     auto payload = packet.subspan(sizeof header, header.length - sizeof header);
@@ -110,6 +119,7 @@ void Network::processIcmp(const Source& from, std::span<const uint8_t> message) 
     if (reader.failed() || header.type != IcmpHeader::echoRequest || message.size() > longestEcho) return;
     if (Checksum().add(message).value()) return;
 
+    std::lock_guard lock(device_.mutex);
     auto answer = links.packet(sizeof(IpHeader), message.size());
     std::ranges::copy(message, answer.begin());
     header.type = IcmpHeader::echoReply;
@@ -130,8 +140,7 @@ void Network::HandleSocketCommand(MessageKind kind, Socket& socket) {
     if (kind == messageSocketConnect) return socket.state == SocketState::idle ? connect(socket) : void();
     if (!socket.inUse()) return;
 
-    bool isStream = socket.protocol == tcpSocket && socket.state != SocketState::arpPending;
-    if (!isStream || kind == messageSocketDiscard)
+    if (!isStream(socket) || kind == messageSocketDiscard)
         table.close(socket, codeDiscarded);
     else if (kind == messageSocketClose && socket.isEstablished())
         tcp_.close(socket);
@@ -191,10 +200,8 @@ void Network::IdleScan() {
         ++socket.idleTime;
         if (!socket.idleTimeout)
             socket.idleTime = 1;
-        else if (socket.idleTime > socket.idleTimeout && socket.protocol == tcpSocket)
-            tcp_.reset(socket, codeTcpIdle);
         else if (socket.idleTime > socket.idleTimeout)
-            table.close(socket, codeIdle);
+            isStream(socket) ? tcp_.reset(socket, codeTcpIdle) : table.close(socket, codeIdle);
     }
 }
 

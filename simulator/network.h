@@ -29,6 +29,7 @@ private:
     void ProcessEthernetFrame(std::span<const uint8_t> frame);
     void ProcessPppInput();
     void processArp(const Source& from, std::span<const uint8_t> bytes);
+    uint32_t ownIp(uint8_t interface) const;
     void processIp(Source from, std::span<const uint8_t> packet);
     void processIcmp(const Source& from, std::span<const uint8_t> message);
 

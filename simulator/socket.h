@@ -112,7 +112,9 @@ struct Socket {
     uint8_t inbandCommands = 0; // TCP: commands between the data, begun by the escape character
     uint8_t escapeCharacter = 255, endCharacter = 13;
 
-    // Events, and whether each may be posted: 0 not before the last one has ended, 1 yes, 2 soon.
+    // Events, and whether each may be posted. One that waits may be again after the next tick, or, for room, when the
+    // handler that has asked for it has ended.
+    static constexpr uint8_t armed = 1, waits = 2;
     uint8_t dataNotices = 1;
     uint8_t dataArmed = 0, commandArmed = 0, overflowArmed = 0, variablesArmed = 0, roomArmed = 0;
     uint32_t roomThreshold = 0; // bytes left to send

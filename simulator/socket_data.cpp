@@ -14,10 +14,6 @@ std::array<uint8_t, sizeof(DatagramHeader)> bytesOfHeader(const DatagramHeader& 
     return std::bit_cast<std::array<uint8_t, sizeof header>>(header);
 }
 
-// Whether an event may be posted. One that waits may be again after the next tick, or, for room, when the handler that
-// has asked for it has ended.
-enum Armed : uint8_t { mayPost = 1, waits = 2 };
-
 }
 
 // An event that tells of data in a buffer.
@@ -130,11 +126,11 @@ void SocketData::raiseEvents() {
             uint8_t& armed = socket.*notice.armed;
             bool isRedirected = notice.buffer == SocketBuffer::receive && buffers_.redirection(socket.number);
             bool isWanted = notice.buffer != SocketBuffer::receive || socket.dataNotices;
-            if (armed == mayPost && isWanted && !isRedirected && held(socket, notice))
+            if (armed == Socket::armed && isWanted && !isRedirected && held(socket, notice))
                 device_.postOnce(armed, notice.event, {socket.number});
         }
         uint32_t waiting = buffers_.BufferLength(buffers_.of(socket.number, SocketBuffer::transmit));
-        if (socket.roomArmed == mayPost && waiting <= socket.roomThreshold)
+        if (socket.roomArmed == Socket::armed && waiting <= socket.roomThreshold)
             device_.postOnce(socket.roomArmed, eventSocketRoom, {socket.number});
     }
 }
@@ -160,11 +156,11 @@ void SocketData::addNotice(const Notice& notice) {
         std::lock_guard lock(device_.mutex);
         Socket& socket = network_.table.sockets[event.object()];
         bool isUntouched = held(socket, notice) == heldAtBegin_[socket.number][size_t(notice.buffer)];
-        socket.*notice.armed = isUntouched ? waits : mayPost;
+        socket.*notice.armed = isUntouched ? Socket::waits : Socket::armed;
         device_.wakeMainLoop();
         return false;
     };
-    rules.refused = [&](const Event& event) { network_.table.sockets[event.object()].*notice.armed = waits; };
+    rules.refused = [&](const Event& event) { network_.table.sockets[event.object()].*notice.armed = Socket::waits; };
 }
 
 void SocketData::addEvents() {
@@ -174,7 +170,7 @@ void SocketData::addEvents() {
     device_.hooks.application.push_back([&] {
         std::lock_guard lock(device_.mutex);
         for (Socket& socket : sockets) {
-            socket.dataArmed = socket.commandArmed = socket.overflowArmed = socket.variablesArmed = mayPost;
+            socket.dataArmed = socket.commandArmed = socket.overflowArmed = socket.variablesArmed = Socket::armed;
             socket.roomArmed = 0;
         }
     });
@@ -182,7 +178,7 @@ void SocketData::addEvents() {
         std::lock_guard lock(device_.mutex);
         for (Socket& socket : sockets)
             for (const Notice& notice : notices)
-                if (socket.*notice.armed == waits) socket.*notice.armed = mayPost;
+                if (socket.*notice.armed == Socket::waits) socket.*notice.armed = Socket::armed;
     });
     for (const Notice& notice : notices)
         addNotice(notice);
@@ -191,7 +187,7 @@ void SocketData::addEvents() {
         select(event);
         return Turn::handler();
     };
-    auto armOverflow = [&](const Event& event) { return sockets[event.object()].overflowArmed = mayPost, false; };
+    auto armOverflow = [&](const Event& event) { return sockets[event.object()].overflowArmed = Socket::armed, false; };
     rules[eventSocketOverflow].end = armOverflow;
     rules[eventSocketOverflow].refused = armOverflow;
 
@@ -234,7 +230,7 @@ void SocketData::addEvents() {
     rules[eventSocketRoom].end = [&](const Event&) {
         std::lock_guard lock(device_.mutex);
         for (Socket& socket : sockets)
-            if (socket.roomArmed == waits) socket.roomArmed = mayPost;
+            if (socket.roomArmed == Socket::waits) socket.roomArmed = Socket::armed;
         device_.wakeMainLoop();
         return false;
     };
@@ -305,7 +301,7 @@ void SocketData::addCalls() {
     add(243, [=, this](Syscall& call) {
         if (current().httpMode) return;
         current().roomThreshold = call.ArgWord(0);
-        current().roomArmed = device_.machine.event().code == eventSocketRoom ? waits : mayPost;
+        current().roomArmed = device_.machine.event().code == eventSocketRoom ? Socket::waits : Socket::armed;
         device_.wakeMainLoop();
     });
 

@@ -143,7 +143,8 @@ void Tcp::completeConnection(Socket& socket, const Segment& segment) {
     bool isAnswer = segment.has(TcpHeader::acknowledge);
     socket.state = SocketState::established;
     begin(socket, segment);
-    if (isAnswer) socket.sendNext = socket.sendUnacknowledged = segment.acknowledgement;
+    if (isAnswer) socket.sendNext = segment.acknowledgement;
+    socket.sendUnacknowledged = socket.sendNext;
     socket.countdown = 0;
     table_.reportState(socket, codeConnected);
     if (isAnswer) sendStream(socket, true);

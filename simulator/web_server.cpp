@@ -22,8 +22,6 @@ constexpr size_t longestKeyword = 20, longestValue = 254, longestName = 128, lon
 constexpr size_t markerSize = 7; // "~", and a code address in six digits
 constexpr std::string_view proxyEnd("<kavor_relaywharf_http_proxy_end_of_output>\0", 44);
 
-constexpr uint8_t armed = 1, waits = 2; // a socket's events; those that wait are armed again at the next tick
-
 std::string_view extensionOf(std::string_view name) {
     size_t dot = name.rfind('.');
     return dot == name.npos ? "" : name.substr(dot + 1);
@@ -45,7 +43,7 @@ void WebServer::receive(Socket& socket) {
         HttpReadRequest(socket);
     else if (!socket.proxyOutput) // where this may be the next request
         buffers_.BufferClear(buffer);
-    socket.dataArmed = buffers_.BufferLength(buffer) ? waits : armed;
+    socket.dataArmed = buffers_.BufferLength(buffer) ? Socket::waits : Socket::armed;
     device_.wakeMainLoop();
 }
 
@@ -210,7 +208,7 @@ Turn WebServer::HttpSendPage(Socket& socket) {
 
         if (isPageTaken(socket)) {
             callBack(socket, buffers_.BufferCapacity(buffer));
-            socket.roomArmed = waits;
+            socket.roomArmed = Socket::waits;
             return done;
         }
         http.position += markerSize;
@@ -284,7 +282,7 @@ void WebServer::finish(Socket& socket) {
     } else {
         buffers_.BufferClear(of(socket, SocketBuffer::variables));
         http = {};
-        socket.dataArmed = armed;
+        socket.dataArmed = Socket::armed;
         device_.wakeMainLoop();
     }
 }
@@ -294,7 +292,7 @@ void WebServer::finish(Socket& socket) {
 // The socket's turn comes when no more than so many bytes wait to be sent.
 void WebServer::callBack(Socket& socket, uint32_t waiting) {
     socket.roomThreshold = waiting;
-    socket.roomArmed = armed;
+    socket.roomArmed = Socket::armed;
     device_.wakeMainLoop();
 }
 
@@ -304,7 +302,7 @@ void WebServer::addEvents() {
     device_.hooks.tick.push_back([=, this] {
         std::lock_guard lock(device_.mutex);
         for (Socket& socket : network_.table.sockets)
-            if (isServed(socket) && socket.roomArmed == waits) socket.roomArmed = armed;
+            if (isServed(socket) && socket.roomArmed == Socket::waits) socket.roomArmed = Socket::armed;
     });
 
     EventRules& data = device_.eventRules[eventSocketData];
@@ -321,7 +319,7 @@ void WebServer::addEvents() {
     variables.end = [=, this, others = variables.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Socket& socket = socketOf(event);
-        if (isServed(socket) && socket.dataArmed == waits) socket.dataArmed = armed;
+        if (isServed(socket) && socket.dataArmed == Socket::waits) socket.dataArmed = Socket::armed;
         return others(event);
     };
 

@@ -398,6 +398,17 @@ TEST_F(TcpTest, AsksAPeerWithoutRoomUntilItGivesUp) {
     EXPECT_EQ(codes(), Codes{0x0C});
 }
 
+TEST_F(TcpTest, SilentPeerIsResetAfterTheTimeout) {
+    connect();
+    set(219, uint16_t(2));
+    pass(100);
+    expectNothing();
+    send(ack);
+    pass(150);
+    EXPECT_EQ(receive().tcp.flags, rst);
+    EXPECT_EQ(codes(), Codes{0x0F});
+}
+
 TEST_F(TcpTest, StrayAcknowledgementEndsTheConnection) {
     connect();
     write(0, "12345");
