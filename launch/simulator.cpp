@@ -54,6 +54,18 @@ std::optional<network::MacAddress> waitForSimulator() {
     return device;
 }
 
+// It reads its settings when it starts again. One of another user has other settings and comes back as it was.
+void restart(const network::MacAddress& device) {
+    using network::loopbackAddress;
+    std::string request = "_" + protocol::addressText(device) + "E";
+    network::UdpSocket({loopbackAddress, 0}).send(bytesOf(request), {loopbackAddress, protocol::devicePort});
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (ask(loopbackAddress, loopbackAddress) && std::chrono::steady_clock::now() < end) {
+    }
+    if (!waitForSimulator() || ask(loopbackAddress, loopbackAddress))
+        throw std::runtime_error("Close the simulator that runs, and try again.");
+}
+
 void runIp(std::vector<std::string> arguments) {
     arguments.insert(arguments.begin(), {"/usr/bin/env", "ip"});
     if (process::run(arguments).exitCode)
@@ -100,11 +112,5 @@ void connectSimulator() {
         simulatorSettings().set("UseWinPcap", 1);
         simulatorSettings().set("WinPcapDevice", deviceEnd);
     });
-    if (!running) return;
-    // It reads its settings when it starts again.
-    network::UdpSocket({network::loopbackAddress, 0})
-        .send(bytesOf("_" + protocol::addressText(*running) + "E"), {network::loopbackAddress, protocol::devicePort});
-    while (ask(network::loopbackAddress, network::loopbackAddress)) {
-    }
-    waitForSimulator();
+    if (running) restart(*running);
 }

@@ -87,14 +87,23 @@ public:
     template <class T> T value(const std::string& name) { return device.memory.read<T>(database_->variable(name)); }
     // The elements of an array.
     template <class T> std::vector<T> values(const std::string& name, size_t count) {
-        constexpr uint32_t header = 2;
         std::vector<T> values(count);
         for (uint32_t i = 0; i < count; ++i)
             values[i] = device.memory.read<T>(database_->variable(name) + header + i * uint32_t(sizeof(T)));
         return values;
     }
 
+    // The elements of an array of String(capacity).
+    std::vector<std::string> texts(const std::string& name, size_t count, uint32_t capacity) {
+        std::vector<std::string> texts;
+        for (uint32_t i = 0; i < count; ++i)
+            texts.push_back(device.memory.string(database_->variable(name) + header + i * (header + capacity)));
+        return texts;
+    }
+
 private:
+    static constexpr uint32_t header = 2; // of arrays and strings
+
     void work(int pieces) {
         while (pieces-- && (device.pass() | device.machine.cycle())) {
         }

@@ -8,18 +8,19 @@ namespace {
 
 struct Type {
     const char* name;
+    int width;
     bool isUnsigned;
     std::vector<double> values;
 };
 
 const std::vector<Type> types{
-    {"Byte", true, {0, 1, 7, 200, 255}},
-    {"Char", false, {0, 1, -1, -128, 127}},
-    {"Word", true, {0, 3, 255, 40000, 65535}},
-    {"Short", false, {0, -1, -32768, 300, 32767}},
-    {"Dword", true, {0, 2, 65536, 2147483648, 4294967295}},
-    {"Long", false, {0, -1, -2147483648, 100000, 2147483647}},
-    {"Real", false, {0, 1.5, -2.25, 100000, 3.75}},
+    {"Byte", 8, true, {0, 1, 7, 200, 255}},
+    {"Char", 8, false, {0, 1, -1, -128, 127}},
+    {"Word", 16, true, {0, 3, 255, 40000, 65535}},
+    {"Short", 16, false, {0, -1, -32768, 300, 32767}},
+    {"Dword", 32, true, {0, 2, 65536, 2147483648, 4294967295}},
+    {"Long", 32, false, {0, -1, -2147483648, 100000, 2147483647}},
+    {"Real", 32, false, {0, 1.5, -2.25, 100000, 3.75}},
 };
 bool isReal(const Type& type) { return !std::strcmp(type.name, "Real"); }
 
@@ -54,15 +55,21 @@ const Operator operators[] = {
     {"Shr", [](uint32_t a, uint32_t b) { return a >> (b & 31); }},
 };
 
-struct Comparison {
-    const char* name;
+struct Condition {
+    const char* expression;
     bool (*holds)(double a, double b);
 };
 
-const Comparison comparisons[] = {
-    {"=", [](double a, double b) { return a == b; }},  {"<>", [](double a, double b) { return a != b; }},
-    {"<", [](double a, double b) { return a < b; }},   {">", [](double a, double b) { return a > b; }},
-    {"<=", [](double a, double b) { return a <= b; }}, {">=", [](double a, double b) { return a >= b; }},
+const Condition conditions[] = {
+    {"a = b", [](double a, double b) { return a == b; }},
+    {"a <> b", [](double a, double b) { return a != b; }},
+    {"a < b", [](double a, double b) { return a < b; }},
+    {"a > b", [](double a, double b) { return a > b; }},
+    {"a <= b", [](double a, double b) { return a <= b; }},
+    {"a >= b", [](double a, double b) { return a >= b; }},
+    {"Not (a < b)", [](double a, double b) { return !(a < b); }},
+    {"a >= b And a <> b", [](double a, double b) { return a > b; }},
+    {"a = b Or b < a", [](double a, double b) { return a >= b; }},
 };
 
 // One result and the text of its calculation.
@@ -98,8 +105,8 @@ Expected expected(const Type& left) {
                     else
                         all.integers.push_back({operation.ofUnsigned(bits(a), bits(b)), text(operation.name)});
                 }
-                for (const Comparison& comparison : comparisons)
-                    all.integers.push_back({comparison.holds(operand(a), operand(b)), text(comparison.name)});
+                for (const Condition& condition : conditions)
+                    all.integers.push_back({condition.holds(operand(a), operand(b)), text(condition.expression)});
             }
     }
     return all;
@@ -131,8 +138,8 @@ std::string program(const Type& left, const Expected& expected) {
             std::string line = text::format("%s(a %s b)", keep, operation.name);
             source += operation.ofSigned ? text::format("If b <> 0 Then %s Else %s(0)\n", line, keep) : line + "\n";
         }
-        for (const Comparison& comparison : comparisons)
-            source += text::format("keep(a %s b)\n", comparison.name);
+        for (const Condition& condition : conditions)
+            source += text::format("keep(%s)\n", condition.expression);
         source += "Next\nNext\nEnd Sub\n";
         calls += text::format("with_%s()\n", right.name);
     }
@@ -144,17 +151,69 @@ template <class T> void expectSame(const std::vector<T>& results, const Results<
         EXPECT_EQ(results[i], expected[i].first) << expected[i].second;
 }
 
+Application run(const std::string& source) {
+    ProjectCopy project("platforms/simulator/templates/Empty application/src");
+    files::replace(project / "main.kbs", source);
+    return Application(project);
+}
+
 class Computing : public testing::TestWithParam<Type> {};
 
 TEST_P(Computing, EveryOperatorWithEveryOtherType) {
     Expected results = expected(GetParam());
-    ProjectCopy project("platforms/simulator/templates/Empty application/src");
-    files::replace(project / "main.kbs", program(GetParam(), results));
-    Application application(project);
+    Application application = run(program(GetParam(), results));
     expectSame(application.values<uint32_t>("integers", results.integers.size()), results.integers);
     expectSame(application.values<float>("reals", results.reals.size()), results.reals);
 }
 
+double converted(double value, const Type& to) {
+    if (isReal(to)) return float(value);
+    uint32_t low = bits(value) << (32 - to.width);
+    return to.isUnsigned ? double(low >> (32 - to.width)) : double(int32_t(low) >> (32 - to.width));
+}
+
+// Directly, and by way of a text.
+TEST_P(Computing, EveryConversion) {
+    const Type& from = GetParam();
+    std::string source = table("lefts", from) + "Dim results(70) As String(16)\nDim count As Byte\nSub on_sys_init()\n"
+                                                "Dim i As Byte\nDim text As String\nFor i = 0 To 4\ntext = lefts(i)\n";
+    Results<std::string> expected;
+    for (const Type& to : types)
+        source += text::format("Dim as_%s As %s\nas_%s = lefts(i)\nresults(count) = as_%s\nas_%s = text\n"
+                               "results(count + 1) = as_%s\ncount = count + 2\n",
+                               to.name, to.name, to.name, to.name, to.name, to.name);
+    Application application = run(source + "Next\nEnd Sub\n");
+    for (double value : from.values)
+        for (const Type& to : types)
+            for (const char* way : {"", " by way of a text"})
+                expected.push_back({text::format("%.10g", converted(value, to)),
+                                    text::format("%s %.10g as %s%s", from.name, value, to.name, way)});
+    expectSame(application.texts("results", expected.size(), 16), expected);
+}
+
 INSTANTIATE_TEST_SUITE_P(Types, Computing, testing::ValuesIn(types), [](auto& info) { return info.param.name; });
+
+TEST(Texts, AreJoinedAndCompared) {
+    const std::vector<std::string> texts{"", "a", "ab", "b", "B"};
+    std::string source =
+        "Dim texts(5) As String(2) = {\"\", \"a\", \"ab\", \"b\", \"B\"}\nDim results(25) As String(16)\n"
+        "Dim count As Byte\nSub on_sys_init()\nDim i As Byte\nDim j As Byte\nDim a As String\n"
+        "Dim b As String(4)\nFor i = 0 To 4\nFor j = 0 To 4\na = texts(i)\nb = texts(j)\n"
+        "results(count) = a + \"-\" + b\n";
+    for (const Condition& condition : conditions)
+        source += text::format("If %s Then results(count) = results(count) + \"1\" Else results(count) = "
+                               "results(count) + \"0\"\n",
+                               condition.expression);
+    Application application = run(source + "count = count + 1\nNext\nNext\nEnd Sub\n");
+    Results<std::string> expected;
+    for (const std::string& a : texts)
+        for (const std::string& b : texts) {
+            std::string result = a + "-" + b;
+            for (const Condition& condition : conditions)
+                result += condition.holds(a.compare(b), 0) ? '1' : '0';
+            expected.push_back({result, a + " and " + b});
+        }
+    expectSame(application.texts("results", expected.size(), 16), expected);
+}
 
 }
