@@ -1,5 +1,8 @@
 // What simulator.kph promises to applications and what the device does agree.
 
+// With sanitizers GCC 12 takes members of std::regex for uninitialized.
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+
 #include "platform/files.h"
 #include "simulator/test/test_device.h"
 
