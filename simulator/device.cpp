@@ -178,12 +178,12 @@ void Device::postButtonEvent(uint8_t code) { PostEvent(code, {std::exchange(sinc
 
 void Device::tick() {
     milliseconds += 10;
-    if (machine.runRequested() && runningTicks < 65535) ++runningTicks;
     run(hooks.tick);
     watchButton();
-    watchInputLines();
+    if (machine.runRequested() && runningTicks < 65535) ++runningTicks;
     if (networkTimerDone_.exchange(false) && !PostMessage(messageNetworkTimer)) networkTimerDone_ = true;
     if (++ticks_ >= ticksOfHalfSecond && PostMessage(messageHalfSecond)) ticks_ = 0;
+    watchInputLines();
 }
 
 // A press counts when it has lasted 4 ticks, and so does letting go.

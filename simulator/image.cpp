@@ -76,7 +76,7 @@ std::string Image::text(uint32_t symbol, size_t limit) const {
     auto [offset, size] = section(MOFA_SECTION_SYMBOLS);
     if (symbol >= size) return {};
     auto bytes = storage_.application().subspan(offset + symbol, std::min<size_t>(size - symbol, limit));
-    return std::string(bytes.begin(), std::find(bytes.begin(), bytes.end(), 0));
+    return std::string(bytes.begin(), std::ranges::find_if(bytes, [](uint8_t byte) { return byte < ' '; }));
 }
 
 bool Image::ImageRead(uint32_t offset, std::span<uint8_t> bytes) const {

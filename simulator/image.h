@@ -49,7 +49,7 @@ public:
     uint16_t firstFreePage = 0, freePages = 0; // of 256 bytes
 
 private:
-    std::string text(uint32_t symbol, size_t limit) const;
+    std::string text(uint32_t symbol, size_t limit) const; // its printable characters
 
     const Storage& storage_;
     std::array<MOFA_SECTION_DESCRIPTOR, MOFA_SECTION_COUNT_BIN> sections_{};

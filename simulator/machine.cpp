@@ -142,8 +142,8 @@ void Machine::endEvent() {
 // it goes on.
 void Machine::openDoEvents() {
     if (ignoresDoEvents(event_.code)) return;
-    if (frames_.size() == mostDoEvents) return stopFor(pcode::Stop::BadStore);
     if (core_.registers.callDepth >= core_.depthLimit()) return stopFor(pcode::Stop::CallDepth);
+    if (frames_.size() == mostDoEvents) return stopFor(pcode::Stop::BadStore);
     if (!device_.PostEvent(eventDoEventsEnd)) return;
     core_.pushCall(core_.registers.pc);
     frames_.push_back({event_, device_.selected, core_.registers.handlerBase, busyFlag(event_)});

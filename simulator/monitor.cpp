@@ -133,7 +133,7 @@ std::string Monitor::ProcessCommand(std::string_view datagram, const Sender& sen
     if (!request) return datagram.empty() || addressedBefore_ ? formatReply(device_.macAddress, malformed) : "";
     bool addressed = addressedBefore_ = request->address == device_.macAddress;
     if (addressed) controller_ = sender;
-    if (!addressed && request->command != "?") return "";
+    if (!addressed && !request->command.starts_with('?')) return "";
 
     // What is not answered in time is sent again: it gets its answer again, and nothing else happens.
     std::string_view command = request->command;
@@ -160,13 +160,13 @@ const Monitor::Answer& Monitor::answerOnce(const std::string& datagram, const st
 
 Monitor::Answer Monitor::answer(std::string_view command, const Sender& sender) {
     if (command.empty()) return {malformed};
+    for (std::string_view debugging : {"CB", "GM", "GP", "PB", "PC", "PO", "PR", "PS"})
+        if (command.starts_with(debugging))
+            return device_.machine.debugMode() ? debugCommand(command) : Answer{letter(notDebugging)};
     switch (command[0]) {
     case '?': return {done};
     case 'B': device_.dark = 100; return {done};
     case 'X': return version();
-    case 'C':
-    case 'G':
-    case 'P': return device_.machine.debugMode() ? debugCommand(command) : Answer{letter(notDebugging)};
     default:
         bool known = std::string_view("DEHKLMNQSTY").find(command[0]) != std::string_view::npos;
         return known ? administrativeCommand(command, sender) : Answer{malformed};
@@ -184,7 +184,7 @@ Monitor::Answer Monitor::version() const {
 Monitor::Answer Monitor::debugCommand(std::string_view command) {
     const Answer state{{}, true};
     Machine& machine = device_.machine;
-    std::string_view name = command.substr(0, 2), arguments = command.substr(std::min<size_t>(2, command.size()));
+    std::string_view name = command.substr(0, 2), arguments = command.substr(2);
     if (name == "PC") return state;
     if (name == "GM") return readMemory(arguments);
     if (name == "GP") return property(arguments, true);
@@ -201,14 +201,12 @@ Monitor::Answer Monitor::debugCommand(std::string_view command) {
         device_.WaitForMachine([&] { return machine.isStill(); });
         return state;
     }
-    if (name == "PS") {
-        if (machine.runRequested() || !machine.inHandler()) return state;
-        device_.runningTicks = 0;
-        machine.stepInstruction();
-        device_.WaitForMachine([&] { return !machine.runRequested(); });
-        return state;
-    }
-    return {malformed};
+    // PS: a single instruction.
+    if (machine.runRequested() || !machine.inHandler()) return state;
+    device_.runningTicks = 0;
+    machine.stepInstruction();
+    device_.WaitForMachine([&] { return !machine.runRequested(); });
+    return state;
 }
 
 // Run "0102+0012,0034" to an address, or step "0200-c,3f+0012" out of a range of code, with a list of breakpoints.

@@ -9,19 +9,20 @@
 
 namespace {
 
-constexpr uint32_t sampleRate = 8000, frequency = 800, seconds = 300;
+constexpr uint32_t sampleRate = 8000, frequency = 800;
+constexpr uint32_t toneLength = 300, longestBeep = 3600; // seconds
 
 std::vector<uint8_t> toneFile() {
     struct {
         char riff[4] = {'R', 'I', 'F', 'F'};
-        uint32_t size = 36 + sampleRate * seconds;
+        uint32_t size = 36 + sampleRate * toneLength;
         char kind[8] = {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '};
         uint32_t formatSize = 16;
         uint16_t uncompressed = 1, channels = 1;
         uint32_t samplesPerSecond = sampleRate, bytesPerSecond = sampleRate;
         uint16_t bytesPerSample = 1, bitsPerSample = 8;
         char data[4] = {'d', 'a', 't', 'a'};
-        uint32_t dataSize = sampleRate * seconds;
+        uint32_t dataSize = sampleRate * toneLength;
     } const header;
     std::vector<uint8_t> file;
     appendBytes(file, header);
@@ -29,6 +30,12 @@ std::vector<uint8_t> toneFile() {
     for (uint32_t i = 0; i < header.dataSize; ++i)
         file.push_back(i / halfWave % 2 ? 144 : 112);
     return file;
+}
+
+std::string writeTone() {
+    std::string path = text::format("%skvos-beep-%d.wav", files::knownFolder(files::KnownFolder::temporary), getpid());
+    files::replace(path, toneFile());
+    return path;
 }
 
 std::string findPlayer() {
@@ -40,25 +47,42 @@ std::string findPlayer() {
 }
 
 void Beeper::start() {
-    static const std::string player = findPlayer();
-    if (player.empty() || player_) return;
+    if (thread_.joinable()) return;
+    stopped_ = false;
+    thread_ = std::thread([this] { play(); });
+}
+
+void Beeper::play() {
     try {
-        if (sound_.empty()) {
-            std::string path =
-                text::format("%skvos-beep-%d.wav", files::knownFolder(files::KnownFolder::temporary), getpid());
-            files::replace(path, toneFile());
-            sound_ = path;
+        if (sound_.empty()) sound_ = writeTone();
+        for (uint32_t played = 0; played < longestBeep && playOnce(); played += toneLength) {
         }
-        player_.emplace(std::vector<std::string>{player, sound_});
     } catch (const errors::SystemError&) {
-        player_.reset(); // a device that can't be heard still works
+        // A device that can't be heard still works.
     }
+    std::lock_guard lock(mutex_);
+    if (!stopped_) ended_();
+}
+
+// False when the player was stopped or has failed.
+bool Beeper::playOnce() {
+    static const std::string player = findPlayer();
+    {
+        std::lock_guard lock(mutex_);
+        if (stopped_) return false;
+        player_.emplace(std::vector<std::string>{player, sound_});
+    }
+    return player_->wait() == 0;
 }
 
 void Beeper::stop() {
-    if (!player_) return;
-    player_->stop();
-    player_->wait();
+    if (!thread_.joinable()) return;
+    {
+        std::lock_guard lock(mutex_);
+        stopped_ = true;
+        if (player_) player_->stop();
+    }
+    thread_.join();
     player_.reset();
 }
 

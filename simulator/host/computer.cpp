@@ -69,8 +69,13 @@ void Computer::resetBackingFile(std::string_view name) {
 }
 
 Computer::~Computer() {
-    for (const std::string& name : resetAtEnd_)
-        files::remove(folder_.backingFile(name));
+    for (const std::string& name : resetAtEnd_) {
+        try {
+            files::remove(folder_.backingFile(name));
+        } catch (const errors::SystemError& error) {
+            LogMessage(error.what());
+        }
+    }
 }
 
 // Without the right to capture packets the device is still there for uploads and debugging.

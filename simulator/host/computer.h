@@ -45,7 +45,7 @@ private:
     std::mutex logMutex_;
     std::unique_ptr<Transport> transport_;
     std::mutex soundMutex_;
-    Beeper beeper_;
+    Beeper beeper_{[this] { LogMessage("Sound thread stopped"); }};
     bool sounding_ = false;
     std::atomic<bool> restarting_ = false;
     std::vector<std::string> resetAtEnd_;

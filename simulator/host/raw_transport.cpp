@@ -11,9 +11,14 @@ std::vector<RawTransport::Adapter> RawTransport::adapters(std::string& error) {
     char message[PCAP_ERRBUF_SIZE] = "";
     pcap_if_t* list = nullptr;
     if (pcap_findalldevs(&list, message)) error = message;
+    auto known = knownAdapters();
     std::vector<Adapter> adapters;
-    for (pcap_if_t* entry = list; entry; entry = entry->next)
+    for (pcap_if_t* entry = list; entry; entry = entry->next) {
+        // The library also lists buses, queues and other things that carry no frames.
+        auto adapter = std::ranges::find(known, std::string_view(entry->name), &network::Adapter::name);
+        if (adapter == known.end() || !adapter->ethernet) continue;
         adapters.push_back({entry->name, entry->description ? entry->description : entry->name});
+    }
     if (list) pcap_freealldevs(list);
     return adapters;
 }

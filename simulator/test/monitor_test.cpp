@@ -80,6 +80,7 @@ TEST_F(MonitorTest, AnswersSearchesAndCommandsToItsAddress) {
         {"garbage", ""},
         {"", "C"},
         {"_[0.1.2.3.4.5]PC", "R"},
+        {"_[0.1.2.3.4.5]PX", "C"},
         {"_[0.1.2.3.4.5]SA1", "R"},
         {"_[0.1.2.3.4.5]N", "A"},
     };

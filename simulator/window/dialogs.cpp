@@ -1,5 +1,7 @@
 #include "simulator/window/dialogs.h"
 
+#include "platform/errors.h"
+
 #include <QDesktopServices>
 #include <QGuiApplication>
 #include <QMessageBox>
@@ -21,4 +23,15 @@ void show(QMessageBox::Icon icon, const QString& title, const QString& text) {
 
 void showInformation(const QString& text, const QString& title) { show(QMessageBox::Information, title, text); }
 void showError(const QString& text) { show(QMessageBox::Critical, "KvOS Simulator", text); }
+
+bool attempt(const std::function<void()>& action) {
+    try {
+        action();
+        return true;
+    } catch (const errors::SystemError& error) {
+        showError(QString::fromUtf8(error.what()));
+        return false;
+    }
+}
+
 void openManual(const QString& page) { QDesktopServices::openUrl(QUrl(manualAddress + page)); }

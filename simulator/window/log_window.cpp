@@ -1,5 +1,7 @@
 #include "simulator/window/log_window.h"
 
+#include "simulator/window/dialogs.h"
+
 #include <QHBoxLayout>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -13,8 +15,7 @@ LogWindow::LogWindow(QWidget* parent, Computer& computer)
     auto* clear = new QPushButton("Clear");
     clear->setAutoDefault(false);
     connect(clear, &QPushButton::clicked, this, [&computer, this] {
-        lines_->clear();
-        computer.clearLog();
+        if (attempt([&] { computer.clearLog(); })) lines_->clear();
     });
 
     auto* bottom = new QHBoxLayout;

@@ -94,7 +94,7 @@ void MainWindow::addMenus() {
 }
 
 void MainWindow::setAlwaysOnTop(bool on) {
-    computer_.settings.set("AlwaysOnTop", int32_t(on));
+    attempt([&] { computer_.settings.set("AlwaysOnTop", int32_t(on)); });
     setWindowFlag(Qt::WindowStaysOnTopHint, on);
     show(); // a change of the flags hides the window
 }

@@ -43,8 +43,7 @@ SettingsDialog::SettingsDialog(QWidget* parent, settings::Key& settings)
     connect(refresh, &QPushButton::clicked, this, [this] { fillAdapters(); });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
-        store();
-        accept();
+        if (attempt([this] { store(); })) accept();
     });
     connect(new QShortcut(Qt::Key_F1, this), &QShortcut::activated, this, [] { openManual("simulator-network"); });
     usePcap_->setChecked(settings_.number("UseWinPcap").value_or(0));
