@@ -55,6 +55,8 @@ void Machine::standStill(Phase phase) {
     std::lock_guard lock(mutex_);
     lastRegisters_ = core_.registers;
     active_ = phase == Phase::paused;
+    // The single instruction that was asked for was a handler's last one. Behind a doevents there is a next one.
+    if (!active_ && frames_.empty() && debugMode_ && !core_.control().runFlag) runRequest_ = false;
     phase_ = phase;
     device_.machineChanged.notify();
 }
@@ -130,11 +132,6 @@ void Machine::endEvent() {
     beginAgain_ = rules.end && rules.end(event_);
     if (beginAgain_) return;
     event_ = {};
-    {
-        // The single instruction that was asked for may have been the handler's last one.
-        std::lock_guard lock(mutex_);
-        if (debugMode_ && !core_.control().runFlag) runRequest_ = false;
-    }
     standStill(Phase::waiting);
 }
 

@@ -176,6 +176,19 @@ TEST_F(MonitorTest, SingleStepsEndWithTheHandler) {
     EXPECT_EQ(state("PS").mode(), protocol::MachineMode::stoppedIdle);
 }
 
+TEST_F(MonitorTest, SingleStepsLeadThroughDoEvents) {
+    TestImage image{.debug = true, .code = {RET}};
+    uint32_t waiting = image.handlers[eventLinkChange] = image.add({SYSCALL, 135, HALT, RET});
+    uint32_t other = image.handlers[eventTimer] = image.add({RET});
+    device.startWith(image);
+    state(text::format("PR+%04x", waiting));
+    device.PostEvent(eventLinkChange);
+    device.PostEvent(eventTimer);
+    device.settle();
+    EXPECT_EQ(state("PS").pc, other);
+    EXPECT_EQ(state("PS").pc, waiting + 2);
+}
+
 TEST_F(MonitorTest, RepeatedRequestsAreDoneOnce) {
     TestImage image{.debug = true, .code = {HALT, HALT, HALT, RET}};
     device.startWith(image);
