@@ -96,12 +96,16 @@ public:
 
     // False: the ring is full and the event is lost.
     bool PostEvent(uint8_t code, std::initializer_list<uint8_t> parameters = {});
-    // For sources that post once and then wait for their handler: the flag falls only when the event found room.
+    // For sources that post once and then wait for their handler, which raises the flag again. It may have done so
+    // before PostEvent() returns, so the flag falls first. Without room for the event it stays up.
     template <class Flag> bool postOnce(Flag& armed, uint8_t code, std::initializer_list<uint8_t> parameters = {}) {
         std::lock_guard lock(mutex);
-        if (!armed || !PostEvent(code, parameters)) return false;
+        uint8_t before = armed;
+        if (!before) return false;
         armed = 0;
-        return true;
+        if (PostEvent(code, parameters)) return true;
+        armed = before;
+        return false;
     }
     // Asks the main loop for work; from every thread.
     bool PostMessage(MessageKind kind, uint8_t object = 0);

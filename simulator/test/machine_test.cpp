@@ -163,6 +163,20 @@ TEST(Events, SourceStaysArmedWhileTheRingIsFull) {
     EXPECT_FALSE(device.postOnce(armed, eventTimer));
 }
 
+TEST(Events, SourceIsArmedAgainHoweverFastItsHandlerIs) {
+    TestDevice device;
+    std::atomic<bool> armed = true;
+    std::jthread machine([&](std::stop_token switchedOff) {
+        while (!switchedOff.stop_requested())
+            if (device.events.take()) armed = true;
+    });
+    for (int round = 0; round < 20000; ++round) {
+        ASSERT_TRUE(device.postOnce(armed, eventTimer)) << round;
+        for (int i = 0; i < 1000 && !armed; ++i)
+            i < 100 ? std::this_thread::yield() : std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
 TEST(Device, ButtonCountsFromTheFourthTick) {
     TestDevice device;
     Application application;
