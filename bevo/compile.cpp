@@ -15,7 +15,7 @@ CBasicCompiler::~CBasicCompiler() = default;
 
 void CBasicCompiler::CompileBasicFile() {
     CreateObjectFile();
-    OpenGlobalScope();
+    OpenScope(Program::globalScope);
     ParseDefines(options.debug);
     ParsePlatformHeaders();
 
@@ -25,7 +25,7 @@ void CBasicCompiler::CompileBasicFile() {
         ParsePage("_html_" + std::string(path::fileNameOf(options.input)));
     else
         ParseGlobalScope();
-    CloseGlobalScope();
+    CloseScope();
     program.lines.dropEmptyLine(CodeSize());
 
     WriteObjectTables();
@@ -35,7 +35,7 @@ void CBasicCompiler::CompileBasicFile() {
 
 // The condition decides whether a macro gets defined. What it leaves unread is an error like anything unexpected.
 bool CBasicCompiler::EvaluateCondition() {
-    OpenGlobalScope();
+    OpenScope(Program::globalScope);
     ParseDefines(false);
     ParsePlatformHeaders();
 
@@ -45,7 +45,7 @@ bool CBasicCompiler::EvaluateCondition() {
         marker += '_';
     preprocessor.Push("pp_condition", "#if " + options.condition + "\n#define " + marker + "\n#endif\n");
     ParseGlobalScope();
-    CloseGlobalScope();
+    CloseScope();
     return preprocessor.IsDefined(marker);
 }
 

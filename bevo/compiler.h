@@ -38,9 +38,7 @@ private:
     void ParseLibrary(); // Library "net.kpl"
 
     // items.cpp: what stands outside procedures
-    void OpenGlobalScope();
     void ParseGlobalScope(); // items up to the end of the input
-    void CloseGlobalScope();
     void ParseItem(const Token& first, bool isPublic);
     void ParseDeclare(); // Declare, at global scope and among statements
     void OpenScope(int kind, ADDRESS* exit = nullptr) { program.OpenScope(kind, exit, {position, CodeSize()}); }
@@ -92,6 +90,7 @@ private:
     uint32_t ParseSyscallNumber(std::string_view& library);
     uint32_t ParseNumber();
     void ParseProperty();
+    SYSCALL& ParseAccessor(std::string name);
     void ParseGetter(Property& property, const std::string& name);
     void ParseSetter(Property& property, const std::string& name);
 

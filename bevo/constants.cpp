@@ -42,6 +42,7 @@ static std::string_view skipBlanks(std::string_view text) {
 }
 
 static int32_t readInteger(std::string_view text, int base) {
+    if (text.starts_with("+-")) return 0;
     const bool negative = text.starts_with('-');
     if (text.starts_with('+')) text.remove_prefix(1);
     int32_t value = 0;

@@ -1,9 +1,5 @@
 #include "bevo/compiler.h"
 
-void CBasicCompiler::OpenGlobalScope() { OpenScope(Program::globalScope); }
-
-void CBasicCompiler::CloseGlobalScope() { CloseScope(); }
-
 void CBasicCompiler::ParseGlobalScope() {
     for (bool isPublic = false;;) {
         lastToken = {};

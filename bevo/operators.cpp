@@ -98,7 +98,7 @@ OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value)
     const bool isLong = !hasWideData && (type == MOFA_TYPE_LONG || type == MOFA_TYPE_DWORD);
     if (isReal || isLong) {
         OperandRef result = NewCall(FindSyscall(!isMinus ? "!lnot" : isReal ? "!fneg" : "!lneg"), {value});
-        if (type == MOFA_TYPE_LONG) result->type = value->type;
+        if (type == MOFA_TYPE_LONG) result->type = types.simple(MOFA_TYPE_LONG);
         return result;
     }
     if (!isRegisterType(*value->type))

@@ -253,28 +253,27 @@ void CBasicCompiler::ParseProperty() {
     ExpectToken(keywordProperty);
 }
 
-void CBasicCompiler::ParseGetter(Property& property, const std::string& name) {
-    if (property.getter) RaiseError(1010, "'get' method for property '%s' is already defined", property.name);
+// "= Syscall(30)"
+SYSCALL& CBasicCompiler::ParseAccessor(std::string name) {
     ExpectToken('=');
     ExpectToken(keywordSyscall);
     std::string_view library;
     const uint32_t number = ParseSyscallNumber(library);
+    return static_cast<SYSCALL&>(createProcedure(keywordSyscall, std::move(name), number, library));
+}
+
+void CBasicCompiler::ParseGetter(Property& property, const std::string& name) {
+    if (property.getter) RaiseError(1010, "'get' method for property '%s' is already defined", property.name);
+    property.getter = &ParseAccessor("get_" + name);
     if (AcceptToken('(')) ExpectToken(')');
     ExpectToken(keywordAs);
     property.type = ParseType();
-
-    FUNCTION& getter = createProcedure(keywordSyscall, "get_" + name, number, library);
-    getter.result = NewParameter(getter, getter.name, property.type, true, 1);
-    property.getter = static_cast<SYSCALL*>(&getter);
+    property.getter->result = NewParameter(*property.getter, property.getter->name, property.type, true, 1);
 }
 
 void CBasicCompiler::ParseSetter(Property& property, const std::string& name) {
     if (property.setter) RaiseError(1010, "'set' method for property '%s' is already defined", property.name);
-    ExpectToken('=');
-    ExpectToken(keywordSyscall);
-    std::string_view library;
-    const uint32_t number = ParseSyscallNumber(library);
-
+    property.setter = &ParseAccessor("set_" + name);
     const bool hasParentheses = AcceptToken('(');
     bool isByRef = false;
     ParsePassing(isByRef);
@@ -284,8 +283,6 @@ void CBasicCompiler::ParseSetter(Property& property, const std::string& name) {
     DATA_TYPE* type = ParseTypeWithDimensions(dimensions);
     if (hasParentheses) ExpectToken(')');
 
-    FUNCTION& setter = createProcedure(keywordSyscall, "set_" + name, number, library);
-    setter.parameters.push_back(NewParameter(setter, value.text, type, isByRef, 0));
-    property.setter = static_cast<SYSCALL*>(&setter);
+    property.setter->parameters.push_back(NewParameter(*property.setter, value.text, type, isByRef, 0));
     if (!property.type) property.type = type;
 }

@@ -3,6 +3,7 @@
 
 Token CBasicCompiler::NextToken() {
     const Token token = preprocessor.GetToken();
+    // What ends with an included file is complete, unless the current item or statement began there.
     const bool leavesFile = lastToken.source && lastToken.source != token.position.source;
     if (leavesFile && (lastToken.source == itemSource || lastToken.source == position.source))
         printWarning(lastToken, 1006, "global declaration is not complete before <eof>");
