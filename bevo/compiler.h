@@ -98,6 +98,7 @@ private:
     OperandRef ParseExpression() { return code.SettleCondition(ParseCondition()); }
     OperandRef ParseCondition(int loosest = 1); // may leave its verdict in the flags, for a jump that follows at once
     OperandRef ParseOperator(OperandRef left, int operation, int level);
+    OperandRef ParseBehindConstant(const OperandRef& left, int operation, int level);
     OperandRef ParsePrefixed();
     OperandRef ParsePostfix();
     OperandRef ParsePrimary();

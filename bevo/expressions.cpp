@@ -44,6 +44,7 @@ static bool meansTruth(const Operand& value) {
 OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int level) {
     const bool isLogical = operation == keywordAnd || operation == keywordOr;
     if (isLogical && left->type == program.types.boolean()) {
+        if (left->isConstant()) return ParseBehindConstant(left, operation, level);
         OperandRef chain = operation == keywordAnd ? code.AndChain(left) : code.OrChain(left);
         left = nullptr;
         chain->last = ParseCondition(level + 1);
@@ -58,6 +59,21 @@ OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int lev
     OperandRef result = code.BinaryOperation(operation, left, right);
     result->isTruth = isTruth;
     return result;
+}
+
+// Not RELEASE And verbose: the constant decides, so that the right side leaves no code, or the right side does.
+OperandRef CBasicCompiler::ParseBehindConstant(const OperandRef& left, int operation, int level) {
+    const bool isDecided = (ConstantAsInteger(*left) != 0) == (operation == keywordOr);
+    if (isDecided) {
+        code.SpillRegister();
+        const Emitter::Suppression suppression(emitter);
+        ParseCondition(level + 1);
+        return left;
+    }
+    const OperandRef right = ParseCondition(level + 1);
+    if (right->isConstant()) return code.LogicalNot(code.LogicalNot(right));
+    if (right->type == program.types.boolean()) return right;
+    return code.Compare(tokenNotEqual, right, code.IntegerConstant(0));
 }
 
 OperandRef CBasicCompiler::ParsePrefixed() {

@@ -5,24 +5,27 @@
 // Values that share the registers, the flags, memory or a name must not disturb each other.
 
 TEST(Interference, Conditions) {
-    expectAll("Dim a As Byte = 3 Dim b As Byte = 4 Dim i As Byte = 1 Dim ok(3) As Boolean Dim flag As Boolean\n"
-              "Const YES = True Const NO = Not YES\n"
-              "Function next1(n As Byte) As Byte\nnext1 = n + 1\nEnd Function\n"
-              "Function twice(n As Byte, really As Boolean) As Byte\nIf really Then twice = n * 2 Else twice = n\n"
-              "End Function\n"
-              "Sub grow(ByRef n As Word)\nn = n + 1\nEnd Sub\n"
-              "Function half(r As Real) As Real\nhalf = r / 2\nEnd Function",
-              {
-                  {"print(a > 1 Xor b > 1) print(a > 1 Xor b > 9)", "0 1"},
-                  {"print(twice(next1(1), a > 1 And b > 1)) print(twice(next1(1), a > 1 And b > 9))", "4 2"},
-                  {"ok(i) = a > 1 And b > 1 print(ok(0)) print(ok(1)) ok(i) = a > 1 And b > 9 print(ok(1))",
-                   "False True False"},
-                  {"print(a + 1 + twice(1, NO Or b > 1)) print(a + 1 + twice(1, YES And b > 9))", "6 5"},
-                  {"If Not flag Then print(1)\nflag = Not flag\nIf Not flag Then print(2)", "1"},
-                  {"If Not YES Then print(1)\nIf NO Then print(2)\nIf Not (1 = 2) Then print(3)", "3"},
-                  {"If (a = 3 Or flag) And Not (b = 3 And flag) And (a = 1 Or Not flag) Then print(1)", "1"},
-                  {"grow(a > 1) print(half(a > 1)) print(half(a > 9))", "0.5 0"},
-              });
+    expectAll(
+        "Dim a As Byte = 3 Dim b As Byte = 4 Dim i As Byte = 1 Dim ok(3) As Boolean Dim flag As Boolean\n"
+        "Const YES = True Const NO = Not YES Const BOTH = Not NO And 7 Const ANY = NO Or 0\n"
+        "Function next1(n As Byte) As Byte\nnext1 = n + 1\nEnd Function\n"
+        "Function twice(n As Byte, really As Boolean) As Byte\nIf really Then twice = n * 2 Else twice = n\n"
+        "End Function\n"
+        "Sub grow(ByRef n As Word)\nn = n + 1\nEnd Sub\n"
+        "Function half(r As Real) As Real\nhalf = r / 2\nEnd Function",
+        {
+            {"print(a > 1 Xor b > 1) print(a > 1 Xor b > 9)", "0 1"},
+            {"print(twice(next1(1), a > 1 And b > 1)) print(twice(next1(1), a > 1 And b > 9))", "4 2"},
+            {"ok(i) = a > 1 And b > 1 print(ok(0)) print(ok(1)) ok(i) = a > 1 And b > 9 print(ok(1))",
+             "False True False"},
+            {"print(a + 1 + twice(1, NO Or b > 1)) print(a + 1 + twice(1, YES And b > 9))", "6 5"},
+            {"If Not flag Then print(1)\nflag = Not flag\nIf Not flag Then print(2)", "1"},
+            {"print(BOTH) print(ANY) print(Not YES And next1(1)) print(Not YES Or next1(1)) print(Not NO Or b / 0)",
+             "True False False True True"},
+            {"If Not YES Then print(1)\nIf NO Then print(2)\nIf Not (1 = 2) Then print(3)", "3"},
+            {"If (a = 3 Or flag) And Not (b = 3 And flag) And (a = 1 Or Not flag) Then print(1)", "1"},
+            {"grow(a > 1) print(half(a > 1)) print(half(a > 9))", "0.5 0"},
+        });
 }
 
 TEST(Interference, Calls) {
