@@ -51,7 +51,7 @@ TEST(Samples, LanguageProjectComesToTheRightResults) {
     Application application(ProjectCopy("tests/language"));
     application.run(60);
     EXPECT_EQ(application.text("report"),
-              "Hello; circle=157 25; sum=16; 6420 5; none few few many many; a=40 b=5; ticks");
+              "Hello; circle=157 25; sum=16; 6420 5; none few few many many; a=40 b=5; 10.0.0.42:80 yes udp; ticks");
 }
 
 TEST(Samples, TemplatesBuild) {
