@@ -40,6 +40,15 @@ template <class Successor> Index orderByDependency(size_t count, std::vector<Ind
     return none;
 }
 
+// The same for types, each behind those that it holds.
+inline Index orderByContent(const std::vector<TypeDescription>& types, std::vector<Index>& order) {
+    return orderByDependency(types.size(), order, [&](Index entry, size_t n) -> std::optional<Index> {
+        const MOFA_DATA_TYPE* part = types[entry].part(n);
+        if (!part) return std::nullopt;
+        return hasDescription(part->m_Type) ? Index(part->m_TypeDesc) : none;
+    });
+}
+
 // The same for addresses, each behind its base.
 inline Index orderByBase(const std::vector<Address>& addresses, std::vector<Index>& order) {
     return orderByDependency(addresses.size(), order, [&](Index entry, size_t n) {

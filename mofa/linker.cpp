@@ -1,9 +1,11 @@
 #include "mofa/linker.h"
 
+#include "mofa/dependencies.h"
 #include "mofa/failure.h"
 #include "platform/bytes.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace mofa {
 
@@ -114,34 +116,51 @@ void Linker::linkAddresses(const Model& object) {
 }
 
 void Linker::linkTypes(const Model& object) {
-    std::vector<Index> added;
-    typePlaces_.clear();
-    for (Index i = 0; i < object.types.size(); ++i) {
+    const size_t firstNew = output_.types.size();
+    std::vector<Index> order;
+    orderByContent(object.types, order);
+    typePlaces_.assign(object.types.size(), none);
+    for (Index i : order)
+        typePlaces_[i] = placeOf(object.types[i]);
+    for (Index i : order) {
         const TypeDescription& type = object.types[i];
-        Index place = isAnonymous(type.name) ? none : find(types_, type.name);
-        if (place == none) {
-            place = Index(output_.types.size() + added.size());
-            added.push_back(i);
-            if (!isAnonymous(type.name)) types_[type.name] = place;
-        } else {
-            bool isNew = place >= output_.types.size();
-            const TypeDescription& known =
-                isNew ? object.types[added[place - output_.types.size()]] : output_.types[place];
-            if (known.kind != type.kind) fail(errors::invalidData, "link type mismatch for '%s'", type.name);
-            if (known.size != type.size) fail(errors::invalidData, "link size mismatch for '%s'", type.name);
-        }
-        typePlaces_.push_back(place);
+        TypeDescription& linked = output_.types[typePlaces_[i]];
+        if (type.isPointer() && typePlaces_[i] >= firstNew) linked.element = moved(type.element);
+        appendReferences(type.references, linked.references);
     }
-    for (Index i : added) {
-        TypeDescription type = object.types[i];
-        type.element = moved(type.element);
-        for (Member& member : type.members)
-            member.type = moved(member.type);
-        type.references.clear();
-        output_.types.push_back(std::move(type));
+}
+
+// Objects share a type by its name. Two that describe it in different ways, with the same size, each keep their own.
+Index Linker::placeOf(const TypeDescription& type) {
+    const Index known = isAnonymous(type.name) ? none : find(types_, type.name);
+    if (known != none) {
+        const TypeDescription& linked = output_.types[known];
+        if (linked.kind != type.kind) fail(errors::invalidData, "link type mismatch for '%s'", type.name);
+        if (linked.size != type.size) fail(errors::invalidData, "link size mismatch for '%s'", type.name);
+        if (isSame(linked, type)) return known;
     }
-    for (Index i = 0; i < object.types.size(); ++i)
-        appendReferences(object.types[i].references, output_.types[typePlaces_[i]].references);
+    const auto place = Index(output_.types.size());
+    TypeDescription& added = output_.types.emplace_back(type);
+    added.references.clear();
+    if (type.isArray()) added.element = moved(type.element);
+    for (Member& member : added.members)
+        member.type = moved(member.type);
+    if (!isAnonymous(type.name)) types_[type.name] = place;
+    return place;
+}
+
+// A pointer is the same by its name: what it points to may not have its place yet.
+bool Linker::isSame(const TypeDescription& linked, const TypeDescription& type) const {
+    auto sameType = [&](const MOFA_DATA_TYPE& linked, const MOFA_DATA_TYPE& type) {
+        const MOFA_DATA_TYPE place = moved(type);
+        return !std::memcmp(&linked, &place, sizeof place);
+    };
+    auto sameMember = [&](const Member& linked, const Member& member) {
+        return linked.value == member.value && sameType(linked.type, member.type) &&
+               text::sameName(linked.name, member.name);
+    };
+    return type.isPointer() || (linked.elementCount == type.elementCount && sameType(linked.element, type.element) &&
+                                std::ranges::equal(linked.members, type.members, sameMember));
 }
 
 MOFA_DATA_TYPE Linker::moved(MOFA_DATA_TYPE type) const {

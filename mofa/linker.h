@@ -24,6 +24,8 @@ private:
     bool holdsAddresses() const;
     void linkAddresses(const Model& object);
     void linkTypes(const Model& object);
+    Index placeOf(const TypeDescription& type);
+    bool isSame(const TypeDescription& linked, const TypeDescription& type) const;
     MOFA_DATA_TYPE moved(MOFA_DATA_TYPE type) const;
     Anchor moved(Anchor anchor) const;
     void linkFunctions(const Model& object);

@@ -99,6 +99,12 @@ struct TypeDescription {
         return kind == MOFA_TYPE_STRUCT || kind == MOFA_TYPE_STRUCT_C || kind == MOFA_TYPE_UNION;
     }
     bool isPointer() const { return kind == MOFA_TYPE_POINTER || kind == MOFA_TYPE_REFERENCE; }
+
+    // The n-th type that a value of this one holds, null behind the last. Pointers hold nothing.
+    const MOFA_DATA_TYPE* part(size_t n) const {
+        if (isArray()) return n == 0 ? &element : nullptr;
+        return isStructure() && n < members.size() ? &members[n].type : nullptr;
+    }
 };
 
 struct ReadOnlyItem {

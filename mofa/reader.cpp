@@ -171,16 +171,8 @@ MOFA_DATA_TYPE TableReader::knownType(const MOFA_DATA_TYPE& stored) const {
 
 // A type's size needs the sizes of what it holds. Holding itself it would have none; pointers hold nothing.
 void TableReader::computeTypeSizes() {
-    auto held = [&](Index entry, size_t n) -> std::optional<Index> {
-        const TypeDescription& type = model_.types[entry];
-        const MOFA_DATA_TYPE* part = nullptr;
-        if (type.isArray() && n == 0) part = &type.element;
-        if (type.isStructure() && n < type.members.size()) part = &type.members[n].type;
-        if (!part) return std::nullopt;
-        return hasDescription(part->m_Type) ? Index(part->m_TypeDesc) : none;
-    };
     std::vector<Index> order;
-    if (orderByDependency(model_.types.size(), order, held) != none) refuse("type contains itself");
+    if (orderByContent(model_.types, order) != none) refuse("type contains itself");
     for (Index index : order) {
         uint64_t size = computeSize(model_.types[index]);
         if (size > INT32_MAX) refuse("invalid type size");

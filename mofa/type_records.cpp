@@ -16,12 +16,13 @@ public:
     // Records of nested types stand before those that name them.
     void write() {
         std::vector<bool> isNeeded(model_.types.size());
-        std::vector<Index> order = orderByContent();
+        std::vector<Index> order;
+        orderByContent(model_.types, order);
         for (auto index = order.rbegin(); index != order.rend(); ++index) {
             const TypeDescription& type = model_.types[*index];
             isNeeded[*index] = isNeeded[*index] || !type.references.empty();
             if (!isNeeded[*index]) continue;
-            for (size_t n = 0; const MOFA_DATA_TYPE* part = partOf(type, n); ++n)
+            for (size_t n = 0; const MOFA_DATA_TYPE* part = type.part(n); ++n)
                 if (hasDescription(part->m_Type)) isNeeded[part->m_TypeDesc] = true;
         }
         for (Index index : order) {
@@ -34,21 +35,6 @@ public:
     }
 
 private:
-    static const MOFA_DATA_TYPE* partOf(const TypeDescription& type, size_t n) {
-        if (type.isArray()) return n == 0 ? &type.element : nullptr;
-        return type.isStructure() && n < type.members.size() ? &type.members[n].type : nullptr;
-    }
-
-    std::vector<Index> orderByContent() const {
-        std::vector<Index> order;
-        orderByDependency(model_.types.size(), order, [&](Index index, size_t n) -> std::optional<Index> {
-            const MOFA_DATA_TYPE* part = partOf(model_.types[index], n);
-            if (!part) return std::nullopt;
-            return hasDescription(part->m_Type) ? Index(part->m_TypeDesc) : none;
-        });
-        return order;
-    }
-
     std::vector<uint8_t> record(const TypeDescription& type) const {
         MOFA_RTTI_TYPE_DESC head{};
         switch (type.kind) {
@@ -61,7 +47,7 @@ private:
         head.m_Size = fitting(type.size, type);
         std::vector<uint8_t> bytes;
         appendBytes(bytes, head);
-        for (size_t n = 0; const MOFA_DATA_TYPE* part = partOf(type, n); ++n)
+        for (size_t n = 0; const MOFA_DATA_TYPE* part = type.part(n); ++n)
             appendBytes(bytes, element(*part, type));
         return bytes;
     }

@@ -92,6 +92,29 @@ TEST(Linker, TypesKeepTheirOwnMembersEvenWithoutNames) {
     EXPECT_EQ(output.storageOf(output.variables[1]), 8u);
 }
 
+// Each source may have a "Point" of its own; the device must set up the members where that source has them.
+TEST(Linker, TypesOfOneNameThatDifferInsideStayApart) {
+    TestModel first, second, output;
+    const MOFA_DATA_TYPE number = dataType(MOFA_TYPE_LONG), name = dataType(MOFA_TYPE_STRING, 4);
+    const MOFA_DATA_TYPE point = dataType(MOFA_TYPE_STRUCT, 1);
+    first.types = {{MOFA_TYPE_ARRAY, "Point(2)", 26, 2, point},
+                   {MOFA_TYPE_STRUCT, "Point", 12, 0, {}, {{"number", 2, number}, {"name", 6, name}}}};
+    second.types = {{MOFA_TYPE_ARRAY, "Point(2)", 26, 2, point},
+                    {MOFA_TYPE_STRUCT, "Point", 12, 0, {}, {{"name", 2, name}, {"number", 8, number}}}};
+    for (TestModel* model : {&first, &second})
+        model->global(model == &first ? "a" : "b", 0, dataType(MOFA_TYPE_ARRAY, 0));
+    Linker linker(output);
+    linker.link(first);
+    linker.link(second);
+    ASSERT_EQ(output.types.size(), 4u);
+    auto firstMember = [&](const Variable& array) {
+        const TypeDescription& type = output.types[array.type.m_TypeDesc];
+        return output.types[type.element.m_TypeDesc].members[0].name;
+    };
+    EXPECT_EQ(firstMember(output.variables[0]), "number");
+    EXPECT_EQ(firstMember(output.variables[1]), "name");
+}
+
 TEST(Linker, SharesNamedTypesAndTheirReferences) {
     TestModel object, output;
     object.types.push_back({MOFA_TYPE_ARRAY_C, "word(3)", 6, 3, dataType(MOFA_TYPE_WORD), {}, {{MOFA_REF_CODE, 0}}});
