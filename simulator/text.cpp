@@ -99,7 +99,7 @@ void addBytes(SyscallTable& syscalls) {
             call.status = statusOutOfRange;
     });
     syscalls.add(587, [](Syscall& call) {
-        auto bytes = call.memory.range(call.ArgDword(4), call.ArgByte(8));
+        auto bytes = call.memory.range(call.ArgDword(4), std::min(call.ArgByte(8), call.ArgStringCapacity(0)));
         call.SetResultString(0, std::string(bytes.begin(), bytes.end()));
     });
 }
