@@ -1,7 +1,7 @@
 // How fast a megabyte goes through the simulated device's TCP, in either direction, with buffers of 32 KB and a host
 // that answers at once.
 
-#include "simulator/packets.h"
+#include "common/protocol/packets.h"
 #include "simulator/test/station.h"
 
 #include <benchmark/benchmark.h>

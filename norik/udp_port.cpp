@@ -1,6 +1,19 @@
 #include "norik/udp_port.h"
 
 #include "common/protocol/messages.h"
+#include "platform/bytes.h"
+
+#include <array>
+
+UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived) : socket_({ip, 0}), to_(to) {
+    watch_.start(socket_.descriptor(), [this, arrived = std::move(arrived)] {
+        std::array<uint8_t, 4095> buffer;
+        network::Address from;
+        if (auto size = socket_.receive(buffer, from)) arrived(textOf(std::span(buffer).first(*size)));
+    });
+}
+
+void UdpPort::send(std::string_view request, const network::MacAddress&) { socket_.send(bytesOf(request), to_); }
 
 DeviceTransport udpTransport() {
     return {"UDP", [] {

@@ -2,16 +2,19 @@
 // Devices and simulators that can be reached by UDP.
 
 #include "common/device/port.h"
+#include "platform/message_loop.h"
 
-// Requests go to one address: a device's own, or a broadcast address with the device behind it.
+// Requests go to one address: a device's own, or a broadcast address with the device behind it. Replies come to a
+// socket of this port's own.
 class UdpPort : public DevicePort {
 public:
-    UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived) : socket_(ip, std::move(arrived)), to_(to) {}
-    void send(std::string_view request, const network::MacAddress&) override { socket_.send(request, to_); }
+    UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived); // throws a SystemError
+    void send(std::string_view request, const network::MacAddress& device) override;
 
 private:
-    ReplySocket socket_;
+    network::UdpSocket socket_;
     network::Address to_;
+    loop::SocketWatch watch_;
 };
 
 // This computer, and the networks of all its adapters.

@@ -4,6 +4,7 @@
 
 #include "platform/network.h"
 
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -13,3 +14,6 @@ struct FrameRoute {
     network::MacAddress device;
 };
 std::vector<uint8_t> buildFrame(const FrameRoute& route, std::string_view payload);
+
+// What a UDP datagram in such a frame carries; empty when it is cut.
+std::string_view payloadOf(std::span<const uint8_t> frame);

@@ -2,25 +2,45 @@
 
 #include "norpak/frame.h"
 #include "platform/errors.h"
+#include "platform/text.h"
 
 #include <pcap/pcap.h>
 
 void RawEthernetPort::Close::operator()(pcap* capture) const { pcap_close(capture); }
 
 RawEthernetPort::RawEthernetPort(const network::Adapter& adapter, DatagramHandler arrived)
-    : adapter_(adapter), replies_(adapter.ip, std::move(arrived)) {
-    constexpr int snapshotLength = 4096, notPromiscuous = 0, noTimeout = 0;
+    : adapter_(adapter), address_({adapter.ip, 0}) {
+    openCapture();
+    watch_.start(pcap_get_selectable_fd(capture_.get()), [this, arrived = std::move(arrived)] {
+        pcap_pkthdr* header;
+        const u_char* frame;
+        if (pcap_next_ex(capture_.get(), &header, &frame) != 1) return;
+        std::string reply(payloadOf({frame, header->caplen}));
+        arrived(reply);
+    });
+}
+
+void RawEthernetPort::openCapture() {
+    constexpr int snapshotLength = 4096;
     char error[PCAP_ERRBUF_SIZE] = "";
-    capture_.reset(pcap_open_live(adapter.name.c_str(), snapshotLength, notPromiscuous, noTimeout, error));
+    capture_.reset(pcap_create(adapter_.name.c_str(), error));
     if (!capture_) throw errors::SystemError(errors::accessDenied, error);
-    // Nothing is read here: the system needn't collect frames.
-    bpf_insn refuseAll{.code = BPF_RET | BPF_K, .jt = 0, .jf = 0, .k = 0};
-    bpf_program filter{.bf_len = 1, .bf_insns = &refuseAll};
-    pcap_setfilter(capture_.get(), &filter);
+    pcap* capture = capture_.get();
+    pcap_set_snaplen(capture, snapshotLength);
+    pcap_set_immediate_mode(capture, 1);
+
+    std::string replies =
+        text::format("udp dst port %d and dst host %s", address_.local().port, network::ipText(adapter_.ip));
+    bpf_program filter{};
+    bool isOpen = pcap_activate(capture) >= 0 && pcap_setnonblock(capture, 1, error) == 0 &&
+                  pcap_compile(capture, &filter, replies.c_str(), 1, PCAP_NETMASK_UNKNOWN) == 0 &&
+                  pcap_setfilter(capture, &filter) == 0;
+    pcap_freecode(&filter);
+    if (!isOpen) throw errors::SystemError(errors::accessDenied, pcap_geterr(capture));
 }
 
 void RawEthernetPort::send(std::string_view request, const network::MacAddress& device) {
-    auto frame = buildFrame({adapter_.mac, {adapter_.ip, replies_.port()}, device}, request);
+    auto frame = buildFrame({adapter_.mac, address_.local(), device}, request);
     pcap_sendpacket(capture_.get(), frame.data(), int(frame.size()));
 }
 

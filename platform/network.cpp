@@ -73,7 +73,10 @@ std::vector<Adapter> adapters() {
                                           [&](const Adapter& known) { return known.name == entry->ifa_name; });
         if (adapter == result.end() || adapter->ip) continue;
         adapter->ip = ipOf(entry->ifa_addr);
-        if (entry->ifa_flags & IFF_BROADCAST) adapter->broadcast = ipOf(entry->ifa_broadaddr);
+        if (!(entry->ifa_flags & IFF_BROADCAST)) continue;
+        const uint32_t broadcast = ipOf(entry->ifa_broadaddr);
+        // The adapter's own address stands for one that nobody has set.
+        adapter->broadcast = broadcast == adapter->ip ? broadcastAddress : broadcast;
     }
     freeifaddrs(entries);
     return result;

@@ -1,7 +1,7 @@
 #include "simulator/display_font.h"
 
+#include "common/protocol/packets.h"
 #include "platform/bytes.h"
-#include "simulator/packets.h"
 
 #include <stdexcept>
 

@@ -5,7 +5,7 @@
 //     links.WriteFrame(0, arpPacket);
 //     links.SendFrame(route, packets::typeArp, sizeof arpPacket);
 
-#include "simulator/packets.h"
+#include "common/protocol/packets.h"
 #include "simulator/socket.h"
 
 #include <array>

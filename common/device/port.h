@@ -1,8 +1,7 @@
 #pragma once
-// The way to a device: through one of the computer's adapters, with a socket of its own for the replies.
+// The way to a device: through one of the computer's adapters.
 
 #include "platform/errors.h"
-#include "platform/message_loop.h"
 #include "platform/network.h"
 
 #include <functional>
@@ -37,16 +36,4 @@ template <class Port, class... Arguments> DeviceAdapter adapterWith(const Argume
 struct DeviceTransport {
     std::string_view name; // for messages
     std::function<std::vector<DeviceAdapter>()> adapters;
-};
-
-// Where a port's replies arrive.
-class ReplySocket {
-public:
-    ReplySocket(uint32_t ip, DatagramHandler arrived); // throws a SystemError
-    uint16_t port() const { return socket_.local().port; }
-    void send(std::string_view datagram, network::Address to);
-
-private:
-    network::UdpSocket socket_;
-    loop::SocketWatch watch_;
 };

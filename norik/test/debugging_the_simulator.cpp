@@ -1,13 +1,12 @@
 // A client's whole work with the simulated device, over a good network and over a bad one.
 
 #include "common/device/device_object.h"
+#include "common/device/test/client.h"
 #include "norik/test/simulated_device.h"
-#include "platform/files.h"
 #include "platform/host.h"
+#include "simulator/test/counting_image.h"
 
-#include <gtest/gtest.h>
 #include <numeric>
-#include <poll.h>
 #include <random>
 
 namespace {
@@ -55,111 +54,6 @@ struct FastClock : Host {
     int64_t steadyTime() override { return Host::steadyTime() * 4; }
 };
 
-// 40 lines that each add 1 to A and store it at 0x100, then an endless loop.
-constexpr uint32_t counter = 0x100, firstLine = 2, lineSize = 6, lines = 40;
-constexpr uint32_t line(uint32_t number) { return firstLine + number * lineSize; }
-TestImage counting(std::string buildId) {
-    using namespace pcode;
-    TestImage image{.debug = true, .code = {LOB8 | Immediate, 1}, .buildId = std::move(buildId)};
-    for (uint32_t i = 0; i < lines; ++i)
-        image.add({ADD, STO32, 0, 1, 0, 0});
-    image.add({JMP, uint8_t(line(lines)), 0, 0});
-    image.constants.assign(1000, 'x');
-    return image;
-}
-
-// Makes calls and waits for what comes of them.
-class Client : public com::Object<_IKvDebuggeeEvents> {
-public:
-    explicit Client(DeviceTransport way) : device_(com::make<CNorikDevice>(std::move(way))) {
-        for (const GUID& iid : {_IKvConnectionEvents::iid, _IKvCmdTargetEvents::iid, _IKvLoaderEvents::iid})
-            subscriptions_.emplace_back(device_.get(), iid, [this](DISPID event, const com::Arguments& arguments) {
-                if (event == _IKvLoaderEvents::OnLoadProgress) return;
-                bool isCommand = event == _IKvCmdTargetEvents::OnCommandComplete;
-                outcome_ = bstrUtf8(arguments.text(isCommand ? 2 : 1));
-            });
-        subscriptions_.emplace_back(device_.get(), _IKvDebuggeeEvents::iid, this);
-    }
-    void leave() { subscriptions_.clear(); }
-
-    Ref<CNorikDevice> device_;
-    Ref<IKvConnection> connection = device_.as<IKvConnection>();
-    Ref<IKvCmdTarget> commands = device_.as<IKvCmdTarget>();
-    Ref<IKvCachingLoader> loader = device_.as<IKvCachingLoader>();
-    Ref<IKvDebuggee> debuggee = device_.as<IKvDebuggee>();
-
-    // The details of the completion, or the response.
-    std::string outcome(HRESULT accepted) {
-        if (FAILED(accepted)) return "refused";
-        EXPECT_TRUE(waitFor([&] { return !outcome_.empty(); }, std::chrono::seconds(20)));
-        return std::exchange(outcome_, {});
-    }
-    std::string connect(std::string_view address) {
-        connection->Disconnect();
-        outcome_.clear();
-        connection->put_Address(Bstr(address));
-        return outcome(connection->Connect());
-    }
-    std::string load(const TestImage& image) {
-        const std::string path = testing::TempDir() + text::format("counting-%d.kpc", getpid());
-        files::replace(path, image.build());
-        std::string result = outcome(loader->Load(Bstr(path), 7));
-        files::remove(path);
-        return result;
-    }
-
-    // The machine's state once it stands still after a command.
-    KAVOR_PCODE_MACHINE_STATE stateAfter(HRESULT accepted) {
-        KAVOR_PCODE_MACHINE_STATE state{};
-        EXPECT_EQ(outcome(accepted), commandDone);
-        do { // the machine's report may be lost, and an old one may come late
-            waitFor([&] { return std::exchange(isReported_, false); }, loop::Milliseconds(100));
-            EXPECT_EQ(outcome(debuggee->Synchronize()), commandDone);
-            EXPECT_EQ(debuggee->GetPCodeMachineState(&state), S_OK);
-        } while (state.m_Mode == KPCM_MODE_RUNNING);
-        return state;
-    }
-    uint32_t pcAfter(HRESULT accepted) { return stateAfter(accepted).m_Registers[2]; }
-    std::vector<uint8_t> bytesAfter(HRESULT accepted) {
-        EXPECT_EQ(outcome(accepted), "read");
-        return bytes_;
-    }
-    uint32_t count() {
-        auto bytes = bytesAfter(debuggee->ReadMemory(counter, 4, 0));
-        return ByteReader(bytes).read<uint32_t>();
-    }
-
-private:
-    static constexpr std::string_view commandDone = "Operation comlpeted successfully";
-
-    HRESULT OnKeepAlive() override { return S_OK; }
-    HRESULT OnPCodeMachineStateChange() override { return isReported_ = true, S_OK; }
-    HRESULT OnMemoryProgress(int) override { return S_OK; }
-    HRESULT OnError(LONG, BSTR details) override { return outcome_ = bstrUtf8(details), S_OK; }
-    HRESULT OnDebugCommandComplete(LONG, BSTR details) override { return outcome_ = bstrUtf8(details), S_OK; }
-    HRESULT OnReadMemoryComplete(LONG, BSTR, ULONG, ULONG length, void* bytes, LONG_PTR) override {
-        auto first = static_cast<uint8_t*>(bytes);
-        bytes_.assign(first, first + length);
-        outcome_ = "read";
-        return S_OK;
-    }
-    template <class Done> bool waitFor(Done done, loop::Milliseconds limit) {
-        auto end = std::chrono::steady_clock::now() + limit;
-        while (!done()) {
-            if (std::chrono::steady_clock::now() > end) return false;
-            pollfd waiting{loop::MessageLoop::current().descriptor(), POLLIN, 0};
-            poll(&waiting, 1, int(limit.count()));
-            loop::MessageLoop::current().dispatchWaiting();
-        }
-        return true;
-    }
-
-    std::vector<com::Subscription> subscriptions_;
-    std::string outcome_;
-    bool isReported_ = false; // a change of the machine's state
-    std::vector<uint8_t> bytes_;
-};
-
 class DebuggingTheSimulator : public testing::TestWithParam<bool> {};
 
 TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
@@ -171,7 +65,7 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     DeviceAdapter wrongWay = adapterWith<UdpPort>(network::loopbackAddress, silence.local());
     std::vector<DeviceAdapter> ways{adapterWith<NetworkPort>(&network, wrongWay),
                                     adapterWith<NetworkPort>(&network, simulator.adapter())};
-    auto client = com::make<Client>(DeviceTransport{"UDP", [&] { return ways; }});
+    auto client = com::make<Client>(com::make<CNorikDevice>(DeviceTransport{"UDP", [&] { return ways; }}));
     IKvDebuggee* debuggee = client->debuggee.get();
 
     // A password, an application, and a new build of it.
@@ -180,13 +74,13 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     std::string setPassword = "K" + protocol::hexText(protocol::passwordDigest("secret"));
     EXPECT_EQ(client->outcome(client->commands->Command(Bstr(setPassword), 0)), "A");
     client->loader->put_CacheUnit(256);
-    EXPECT_EQ(client->load(counting("build-1")), "Target is password-protected");
+    EXPECT_EQ(client->load(counting("build-1").build()), "Target is password-protected");
     EXPECT_EQ(client->connect("wrong@" + address), "Access denied");
     int sentBlocks[2] = {};
     for (int build : {0, 1}) {
         EXPECT_EQ(client->connect(password), "Login successful");
         network.blocks = 0;
-        EXPECT_EQ(client->load(counting(build ? "build-2" : "build-1")),
+        EXPECT_EQ(client->load(counting(build ? "build-2" : "build-1").build()),
                   "Application file successfully loaded into the target.");
         sentBlocks[build] = network.blocks;
     }
@@ -198,17 +92,17 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     ULONG breakpoints[] = {line(3), line(30)};
     EXPECT_EQ(debuggee->SetCodeBreakpoints(breakpoints, 2), S_OK);
     EXPECT_EQ(client->pcAfter(debuggee->Run()), line(3));
-    EXPECT_EQ(client->count(), 3u);
+    EXPECT_EQ(client->wordAt(counter), 3u);
     for (uint32_t i = 3; i < 8; ++i) {
         EXPECT_EQ(client->pcAfter(debuggee->StepOver(line(i), lineSize)), line(i + 1));
-        EXPECT_EQ(client->count(), i + 1);
+        EXPECT_EQ(client->wordAt(counter), i + 1);
     }
     EXPECT_EQ(client->pcAfter(debuggee->StepInstruction()), line(8) + 1);
     EXPECT_EQ(client->pcAfter(debuggee->StepInstruction()), line(9));
     EXPECT_EQ(client->pcAfter(debuggee->RunTo(line(20))), line(20));
     EXPECT_EQ(client->stateAfter(debuggee->SetRegisterValue(0, 1000)).m_Registers[0], 1000u);
     EXPECT_EQ(client->pcAfter(debuggee->Run()), line(30));
-    EXPECT_EQ(client->count(), 1010u);
+    EXPECT_EQ(client->wordAt(counter), 1010u);
     EXPECT_EQ(client->pcAfter(debuggee->RunTo(line(lines))), line(lines));
     EXPECT_EQ(client->outcome(debuggee->Run()), "Operation comlpeted successfully");
     EXPECT_EQ(client->pcAfter(debuggee->Break()), line(lines));
@@ -230,7 +124,7 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     EXPECT_EQ(client->outcome(client->commands->Command(Bstr("K"), 0)), "A");
     EXPECT_EQ(client->stateAfter(debuggee->Restart()).m_Mode, KPCM_MODE_STOPPED_IDLE);
     EXPECT_EQ(debuggee->EndDebug(), S_OK);
-    EXPECT_EQ(client->load(counting("build-2")), "Application file is already loaded into the target.");
+    EXPECT_EQ(client->load(counting("build-2").build()), "Application file is already loaded into the target.");
     EXPECT_EQ(client->outcome(client->connection->Disconnect()), "Connection closed");
     client->leave();
 }

@@ -1,10 +1,10 @@
-#include "common/device/test/own_network.h"
 #include "common/protocol/messages.h"
 #include "interfaces/norik.h"
 #include "platform/bytes.h"
 #include "platform/events.h"
 #include "platform/message_loop.h"
 #include "platform/network.h"
+#include "simulator/host/test/cable.h"
 
 #include <gtest/gtest.h>
 #include <poll.h>
@@ -29,9 +29,11 @@ private:
     network::UdpSocket socket_{{network::anyAddress, protocol::devicePort}};
 };
 
-TEST(UdpDevice, AsksEverywhereButTalksOnOneWay) {
-    if (!enterOwnNetwork()) GTEST_SKIP() << "may not make a network of its own";
+void findDevice() {
     Socket device;
+    TestHost log;
+    RawTransport wire(log, "right");
+    ASSERT_TRUE(wire.open());
     auto connection = com::create<IKvConnection>(u"norik.udpdevice");
     std::string outcome;
     com::Subscription events(connection.get(), _IKvConnectionEvents::iid,
@@ -40,6 +42,7 @@ TEST(UdpDevice, AsksEverywhereButTalksOnOneWay) {
     com::check(connection->Connect());
     EXPECT_EQ(device.answerNext(), "X"); // from this computer
     EXPECT_EQ(device.answerNext(), "X"); // from its network
+    EXPECT_FALSE(nextFrame(wire).empty());
     EXPECT_EQ(device.answerNext(), "");
     for (int i = 0; i < 1000 && outcome.empty(); ++i)
         if (!loop::MessageLoop::current().dispatchWaiting()) usleep(1000);
@@ -49,5 +52,7 @@ TEST(UdpDevice, AsksEverywhereButTalksOnOneWay) {
     EXPECT_EQ(device.answerNext(), "B");
     EXPECT_EQ(device.answerNext(), "");
 }
+
+TEST(UdpDevice, AsksEverywhereButTalksOnOneWay) { withCable(findDevice); }
 
 }

@@ -1,59 +1,22 @@
 #pragma once
-// The simulated device on a UDP port of its own. It restarts as often as it likes, and keeps its storage.
 
 #include "norik/udp_port.h"
-#include "simulator/device_threads.h"
 #include "simulator/host/udp_transport.h"
-#include "simulator/test/test_device.h"
+#include "simulator/test/restarting_device.h"
 
+// The simulated device on a UDP port of its own.
 class SimulatedDevice {
 public:
-    SimulatedDevice() {
-        const std::array<uint8_t, 8> identity{6, 0, 1, 2, 3, 4, 5, uint8_t(~(6 + 15))};
-        std::ranges::copy(identity, host_.files["eeprom"].begin());
-        host_.udp.open();
-        power_ = std::thread([this] { run(); });
-    }
-    ~SimulatedDevice() {
-        isPowered_ = false;
-        host_.restarted.notify();
-        power_.join();
-    }
-
     DeviceAdapter adapter() const {
         using network::loopbackAddress;
-        return adapterWith<UdpPort>(loopbackAddress, network::Address{loopbackAddress, host_.udp.port()});
+        return adapterWith<UdpPort>(loopbackAddress, network::Address{loopbackAddress, udp_.port()});
     }
-    uint32_t mailbox() const { return mailbox_; } // for the values of properties
+    uint32_t mailbox() const { return device_.mailbox(); }
 
 private:
-    struct Host : TestHost {
-        UdpTransport udp{*this, 0};
-        std::atomic<Device*> device = nullptr;
-        Signal restarted;
+    static UdpTransport& opened(UdpTransport& udp) { return udp.open(), udp; }
 
-        Transport& transport() override { return udp; }
-        void LogMessage(std::string_view) override {}
-        void restart() override { // the device calls it
-            device.load()->switchedOff = true;
-            restarted.notify();
-        }
-    };
-
-    // One power cycle after the other.
-    void run() {
-        while (isPowered_) {
-            auto device = std::make_unique<Device>(host_);
-            host_.device = device.get();
-            DeviceThreads threads(*device);
-            mailbox_ = device->image.mailbox;
-            while (isPowered_ && !device->switchedOff)
-                host_.restarted.wait(100);
-        }
-    }
-
-    Host host_;
-    std::atomic<bool> isPowered_ = true;
-    std::atomic<uint32_t> mailbox_ = 0;
-    std::thread power_;
+    TestHost log_;
+    UdpTransport udp_{log_, 0};
+    RestartingDevice device_{opened(udp_)};
 };

@@ -41,6 +41,7 @@ inline bool makeCable() {
              {"address", "add", "10.0.0.2/24", "dev", "left"},
              {"link", "set", "left", "addrgenmode", "none"}, // no IPv6: nothing travels but what the test sends
              {"link", "set", "right", "addrgenmode", "none"},
+             {"link", "set", "lo", "up"},
              {"link", "set", "left", "up"},
              {"link", "set", "right", "up"},
          }) {
@@ -59,6 +60,19 @@ inline void withCable(const std::function<void()>& test) {
         if (hasCable) test();
     }).join();
     if (!hasCable) GTEST_SKIP() << "needs the right to make networks";
+}
+
+// The next frame from the other end; empty when none comes.
+inline std::vector<uint8_t> nextFrame(RawTransport& wire) {
+    std::vector<uint8_t> frame(2000);
+    network::Address from;
+    std::optional<size_t> size;
+    for (int i = 0; i < 100 && !size; ++i) {
+        wire.wait(20);
+        size = wire.receive(frame, from);
+    }
+    frame.resize(size.value_or(0));
+    return frame;
 }
 
 // A simulated device at the cable's end, running as in the program.

@@ -16,16 +16,9 @@ void exchangeFrames() {
     std::vector<uint8_t> frame(60, 0xFF);
     frame[12] = 0x88, frame[13] = 0xB5; // an EtherType for experiments
     ASSERT_TRUE(left.send(frame, {}));
+    EXPECT_EQ(nextFrame(right), frame);
     std::vector<uint8_t> buffer(2000);
     network::Address from;
-    std::optional<size_t> size;
-    for (int i = 0; i < 100 && size != frame.size(); ++i) {
-        size = right.receive(buffer, from);
-        if (!size) right.wait(20);
-    }
-    ASSERT_EQ(size, frame.size());
-    buffer.resize(*size);
-    EXPECT_EQ(buffer, frame);
     EXPECT_FALSE(left.receive(buffer, from)); // the own frames don't come back
 
     process::run({"/usr/bin/env", "ip", "link", "delete", "left"});
