@@ -30,14 +30,11 @@ void Session::load(const std::string& image) {
 
 std::string Session::outcome(HRESULT accepted) {
     com::check(accepted);
-    auto isThere = [this] { return outcome_.has_value(); };
-    auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-    while (!isThere() && std::chrono::steady_clock::now() < end) {
-        loop::Timer patience;
-        patience.startOnce(loop::Milliseconds(1000), [] { loop::MessageLoop::current().quit(); });
+    loop::Timer patience;
+    patience.startOnce(std::chrono::minutes(1), [] { loop::MessageLoop::current().quit(); });
+    while (!outcome_ && patience.active())
         loop::MessageLoop::current().run();
-    }
-    if (!isThere()) throw std::runtime_error("The device does not answer.");
+    if (!outcome_) throw std::runtime_error("The device does not answer.");
     Outcome outcome = *std::exchange(outcome_, std::nullopt);
     if (outcome.error) throw std::runtime_error(outcome.text);
     return outcome.text;
