@@ -260,14 +260,14 @@ void CNorikDebuggeeImpl::finish(Operations::iterator operation, LONG error) {
         channel_->withdraw(std::exchange(request_, {}));
         session_ = Session::reading;
     }
-    size_t withdrawn = std::erase_if(chunks_, [&](auto& chunk) {
+    std::erase_if(chunks_, [&](auto& chunk) {
         if (chunk.second.operation != operation) return false;
         channel_->withdraw(chunk.second.request);
+        countChunk(*operation);
         return true;
     });
     MEMORY_OPERATION finished = std::move(*operation);
     operations_.erase(operation);
-    if (withdrawn) tellProgress();
     startReads();
     tellOperationEnd(std::move(finished), error);
 }
@@ -333,13 +333,24 @@ void CNorikDebuggeeImpl::handleChunkReply(const Chunk& chunk, std::string_view r
     }
     channel_->withdraw(chunk.request);
     chunks_.erase(chunk.request.tag);
-    if (++chunk.operation->chunksDone == chunk.operation->chunksIssued) return handleLastChunk(chunk.operation);
-    tellProgress();
+    if (countChunk(*chunk.operation)) handleLastChunk(chunk.operation);
+}
+
+// Whether it was the operation's last one. Progress is that of all operations that have chunks left.
+bool CNorikDebuggeeImpl::countChunk(MEMORY_OPERATION& counted) {
+    bool isLast = ++counted.chunksDone == counted.chunksIssued;
+    if (isLast) counted.chunksIssued = counted.chunksDone = 0;
+    size_t issued = 0, finished = 0;
+    for (const MEMORY_OPERATION& operation : operations_) {
+        issued += operation.chunksIssued;
+        finished += operation.chunksDone;
+    }
+    int percentage = issued ? int(finished * 100 / issued) : 100;
+    tell([percentage](_IKvDebuggeeEvents& sink) { sink.OnMemoryProgress(percentage); });
+    return isLast;
 }
 
 void CNorikDebuggeeImpl::handleLastChunk(Operations::iterator operation) {
-    operation->chunksIssued = operation->chunksDone = 0;
-    tellProgress();
     if (operation->type == MEMORY_OPERATION::readString) {
         operation->type = MEMORY_OPERATION::read;
         operation->bytes.resize(operation->bytes[0] + stringHeader);
@@ -373,16 +384,6 @@ void CNorikDebuggeeImpl::tellOperationEnd(MEMORY_OPERATION operation, LONG error
         sink.OnReadMemoryComplete(error, details, operation.address, ULONG(operation.bytes.size()), bytes,
                                   operation.value);
     });
-}
-
-void CNorikDebuggeeImpl::tellProgress() {
-    size_t issued = 0, finished = 0;
-    for (const MEMORY_OPERATION& operation : operations_) {
-        issued += operation.chunksIssued;
-        finished += operation.chunksDone;
-    }
-    int percentage = issued ? int(finished * 100 / issued) : 100;
-    tell([percentage](_IKvDebuggeeEvents& sink) { sink.OnMemoryProgress(percentage); });
 }
 
 void CNorikDebuggeeImpl::fireNews() {

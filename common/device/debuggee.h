@@ -82,6 +82,7 @@ private:
     void handleReport(std::string_view report);
     void handleRequestReply(std::string_view reply);
     void handleChunkReply(const Chunk& chunk, std::string_view reply);
+    bool countChunk(MEMORY_OPERATION& counted);
     void handleLastChunk(Operations::iterator operation);
 
     // What the sinks are to hear once the object's state is settled: they may call back at once.
@@ -89,7 +90,6 @@ private:
     void tellTrace(LONG level, std::string_view text);
     void tellCommandEnd(LONG error, std::u16string_view details);
     void tellOperationEnd(MEMORY_OPERATION operation, LONG error);
-    void tellProgress();
     void fireNews();
 
     CKvTransport& transport_;

@@ -32,9 +32,10 @@ std::optional<VersionReply> parseVersion(std::string_view reply) {
     return VersionReply{reply.substr(1, slash - 1), rest.substr(0, rest.find('/'))};
 }
 
-// "SIMULATOR-3.60" of "<SIMULATOR-3.60.94>"
+// "SIMULATOR-3.60" of "<SIMULATOR-3.60.94>"; another bracket may stand at the beginning
 std::optional<std::string_view> releaseOf(std::string_view version) {
-    size_t start = version.find('<') + 1; // without "<" from the beginning
+    size_t bracket = version.find('<');
+    size_t start = bracket == version.npos ? 1 : bracket + 1;
     size_t firstDot = version.find('.', start);
     size_t secondDot = firstDot == version.npos ? version.npos : version.find('.', firstDot + 1);
     if (secondDot == version.npos) return std::nullopt;
@@ -133,10 +134,16 @@ void CKvLoaderImpl::fillWindow() {
     Upload& upload = *upload_;
     while (upload.sent.size() < window_ && !upload.runs.empty()) {
         BlockRun& run = upload.runs.front();
-        uint32_t block = upload.nextBlock, count = run.isKept ? run.count : 1;
-        std::string_view bytes = textOf(upload.image).substr(block * blockSize, blockSize);
-        std::string command = run.isKept ? "M" + bigEndian(block) + bigEndian(count) : "D" + bigEndian(block);
-        if (!run.isKept) command += bytes;
+        uint32_t block = upload.nextBlock, count = run.count;
+        std::string command = "M" + bigEndian(block) + bigEndian(count);
+        // Devices look for a tag in "M", also among its numbers: such a run loses its first block.
+        bool isUnclear = run.isKept && command.find('|') != command.npos;
+        if (isUnclear && count > 1) ++upload.requests;
+        if (isUnclear || !run.isKept) {
+            command = "D" + bigEndian(block);
+            command += textOf(upload.image).substr(block * blockSize, blockSize);
+            count = 1;
+        }
         upload.sent[block] = upload.channel.sendTracked(command);
         upload.nextBlock += count;
         run.count -= count;

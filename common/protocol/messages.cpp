@@ -112,19 +112,20 @@ std::string formatState(Status letter, const MachineState& state) {
 std::optional<MachineState> parseState(std::string_view text) {
     constexpr size_t shortest = 7;
     if (text.size() < shortest) return std::nullopt;
+    std::string_view errorText = text.substr(5);
+    auto error = takeNumber(errorText, 16);
     auto a = hexAfter(text, "A:"), b = hexAfter(text, "B:"), pc = hexAfter(text, "PC:"), depth = hexAfter(text, "SP:");
     size_t flags = text.find("FL:");
-    if (!a || !b || !pc || !depth || flags == text.npos || text.size() < flags + 6) return std::nullopt;
+    if (!error || !a || !b || !pc || !depth || flags == text.npos || text.size() < flags + 6) return std::nullopt;
 
     MachineState state{.applicationMissing = text[1] != '*',
                        .run = text[2],
                        .stopped = text[3],
+                       .error = uint8_t(*error),
                        .a = *a,
                        .b = *b,
                        .pc = *pc,
                        .callDepth = uint8_t(*depth)};
-    std::string_view error = text.substr(5);
-    state.error = uint8_t(takeNumber(error, 16).value_or(0));
     for (unsigned bit = 0; bit < 3; ++bit)
         if (text[flags + 3 + bit] != '*') state.flags |= uint8_t(1 << bit);
     if (size_t slash = text.find('/', flags); slash != text.npos) {

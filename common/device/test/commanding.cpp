@@ -36,6 +36,18 @@ TEST_F(Commanding, WithoutTagsOneRunsAtATime) {
     EXPECT_THAT(takeEvents(), ElementsAre("OnCommandComplete 0 Operation completed successfully A"));
 }
 
+TEST_F(Commanding, WhenTheLastOneEndsTheOtherPartsAskAgain) {
+    debuggee->BeginDebug();
+    command("B");
+    command("K");
+    takeSent();
+    answer("A|00000002");
+    EXPECT_THAT(takeSent(), IsEmpty());
+    answer("A|00000003");
+    EXPECT_THAT(takeSent(), ElementsAre("PC|00000001"));
+    debuggee->EndDebug();
+}
+
 TEST_F(Commanding, FourAreOnTheWireUntilTheyAreAnswered) {
     for (const char* text : {"a", "b", "c", "d", "e", "f"})
         command(text);

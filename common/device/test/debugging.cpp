@@ -202,6 +202,19 @@ TEST_F(Debugging, CancelledReadsMakeWayForTheOthers) {
     EXPECT_EQ(debuggee->BeginDebug(), S_OK);
 }
 
+TEST_F(Debugging, ProgressIsThatOfAllReads) {
+    debuggee->ReadMemory(0x100, 32, 1);
+    debuggee->ReadMemory(0x200, 33, 2);
+    answerMemory(2, 0x100, "00,01,02,03,04,05,06,07,08,09,0A,0B,0C,0D,0E,0F");
+    answerMemory(6, 0x220, "00");
+    debuggee->CancelRead(2);
+    debuggee->CancelRead(1);
+    std::vector<std::string> events = takeEvents();
+    std::erase_if(events, [](const std::string& event) { return !event.starts_with("OnMemoryProgress"); });
+    EXPECT_THAT(events, ElementsAre("OnMemoryProgress 20", "OnMemoryProgress 40", // 2 of 5 pieces
+                                    "OnMemoryProgress 60", "OnMemoryProgress 50", "OnMemoryProgress 100"));
+}
+
 TEST_F(Debugging, AsksForTheStateEveryTwoSeconds) {
     waitUntil([&] { return !takeSent().empty(); }, std::chrono::milliseconds(2200));
     EXPECT_THAT(takeEvents(), ElementsAre("OnTrace 5 PC"));

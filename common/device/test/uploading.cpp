@@ -129,6 +129,23 @@ TEST_F(Uploading, OnlyChangedUnitsAreSentAgain) {
     EXPECT_EQ(acceptBlocks(longer).size(), 49u);
 }
 
+// Block 124 is 0x7C, which is "|".
+TEST_F(Uploading, KeptBlocksAreNeverTakenForATag) {
+    std::string image = imageWith("", 250), changed = image;
+    changed[123 * 128] = '!';
+    loader->put_CacheUnit(128);
+    std::vector<std::string> commands;
+    for (const std::string& each : {image, changed}) {
+        load(each, 1);
+        takeCommands(each);
+        answerTagged("A");
+        commands = acceptBlocks(each);
+        answerTagged("A");
+        EXPECT_EQ(takeEnd(), loaded);
+    }
+    EXPECT_THAT(commands, ElementsAre("M0+123", "D123", "D124", "M125+125", "T"));
+}
+
 TEST_F(Uploading, TellsWhatTheDeviceHasAgainstTheImage) {
     std::string image = imageWith("build-1", 2);
     const std::string mismatch =
@@ -151,6 +168,7 @@ TEST_F(Uploading, TellsWhatTheDeviceHasAgainstTheImage) {
         {7, {"A"}, "X", "13 Invalid response to X request"},
         {5, {"A<SIMULATOR>/"}, "X", "13 Firmware version check failed (invalid version string format)"},
         {5, {"A<SIMULATOR-3.61.94>/"}, "X", mismatch.substr(15)},
+        {5, {"A(SIMULATOR-3.60.94)/", "B"}, "Q", "2404 Target is in use"}, // the right firmware
         {1, {"B"}, "Q", "2404 Target is in use"},
         {1, {"D"}, "Q", "5 Target is password-protected"},
         {1, {"A", "F"}, "T", "29 Target reported checksum error in uploaded application file"},
