@@ -10,7 +10,7 @@ void CodeGenerator::Assign(const OperandRef& target, const OperandRef& source) {
     if (target->is(OperandKind::property)) {
         const auto setter = target->property->setter;
         if (!setter) RaiseError(1021, "property '%s' is read-only", target->property->name);
-        return EmitCall({}, *makeCall(*setter, {source}));
+        return EmitCall({}, *MakeCall(*setter, {source}));
     }
     if (target->is(OperandKind::element)) return Assign(DerefToTemp(target), source);
 
@@ -24,7 +24,7 @@ void CodeGenerator::Assign(const OperandRef& target, const OperandRef& source) {
     case OperandKind::property: {
         const auto getter = source->property->getter;
         if (!getter) RaiseError(1021, "property '%s' is write-only", source->property->name);
-        return EmitCall(target, *makeCall(*getter, {}));
+        return EmitCall(target, *MakeCall(*getter, {}));
     }
     case OperandKind::call:
         if (!source->type) RaiseError(1009, "subroutine cannot be r-value");

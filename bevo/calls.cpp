@@ -11,10 +11,10 @@ FUNCTION& CodeGenerator::FindSyscall(std::string_view name) {
 
 OperandRef CodeGenerator::NewCall(FUNCTION& procedure, OperandList arguments) {
     if (OperandRef folded = FoldCall(procedure, arguments)) return folded;
-    return makeCall(procedure, std::move(arguments));
+    return MakeCall(procedure, std::move(arguments));
 }
 
-OperandRef CodeGenerator::makeCall(FUNCTION& procedure, OperandList arguments) {
+OperandRef CodeGenerator::MakeCall(FUNCTION& procedure, OperandList arguments) {
     // A long sum of reals is a call in a call in a call: it is emitted piece by piece.
     static constexpr uint16_t maxDepth = 64;
     OperandRef call = makeOperand(OperandKind::call, procedure.resultType());
@@ -28,7 +28,7 @@ OperandRef CodeGenerator::makeCall(FUNCTION& procedure, OperandList arguments) {
 }
 
 void CodeGenerator::CallIntrinsic(std::string_view name, std::initializer_list<OperandRef> arguments) {
-    EmitCall({}, *makeCall(FindSyscall(name), arguments));
+    EmitCall({}, *MakeCall(FindSyscall(name), arguments));
 }
 
 void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {

@@ -109,7 +109,7 @@ private:
     void jump(bool when, const OperandRef& condition, ADDRESS& target);
 
     // calls.cpp
-    OperandRef makeCall(FUNCTION& procedure, OperandList arguments);
+    OperandRef MakeCall(FUNCTION& procedure, OperandList arguments);
     OperandRef MatchArgument(const FUNCTION& procedure, const Variable& parameter, const OperandRef& argument,
                              bool isStrict);
     void passArguments(const FUNCTION& procedure, OperandList& arguments);

@@ -129,7 +129,8 @@ private:
 
     // pages.cpp
     void ParsePage(std::string_view procedureName);
-    void ParseHtmlBlock();    // text of the page
+    void ParseHtmlBlock(); // text of the page
+    void FinishHtml();
     bool hasPageCode() const; // that no marker leads to yet
     void EmitMarker();
     void EndPageCode(std::string_view routine, uint32_t textStart);

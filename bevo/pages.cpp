@@ -19,11 +19,15 @@ void CBasicCompiler::ParsePage(std::string_view procedureName) {
     ParseStatements(false, true);
     const Token end = PeekToken();
     if (end.kind != tokenEnd) RaiseErrorAt(end, 1006, "invalid expression (unexpected '%s')", end.text);
-    if (hasPageCode()) {
-        EmitMarker();
-        EndPageCode("!finalgotohtml", emitter.size(MOFA_SECTION_FILE_DATA));
-    }
+    FinishHtml();
     CloseScope();
+}
+
+// Code behind the last text.
+void CBasicCompiler::FinishHtml() {
+    if (!hasPageCode()) return;
+    EmitMarker();
+    EndPageCode("!finalgotohtml", emitter.size(MOFA_SECTION_FILE_DATA));
 }
 
 bool CBasicCompiler::hasPageCode() const { return CodeSize() != pageCodeStart || emitter.isCodePending; }
