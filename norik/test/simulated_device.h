@@ -14,9 +14,7 @@ public:
     uint32_t mailbox() const { return device_.mailbox(); }
 
 private:
-    static UdpTransport& opened(UdpTransport& udp) { return udp.open(), udp; }
-
     TestHost log_;
     UdpTransport udp_{log_, 0};
-    RestartingDevice device_{opened(udp_)};
+    RestartingDevice device_{udp_};
 };

@@ -11,6 +11,7 @@ public:
         const std::array<uint8_t, 8> identity{6, 0, 1, 2, 3, 4, 5, uint8_t(~(6 + 15))};
         std::ranges::copy(identity, host_.files["eeprom"].begin());
         host_.otherNetwork = &network;
+        network.open();
         power_ = std::thread([this] { run(); });
     }
     ~RestartingDevice() {

@@ -67,8 +67,11 @@ TEST_F(Connecting, DisconnectEndsAChoiceAndALogin) {
     EXPECT_THAT(takeEvents(), IsEmpty());
 
     connection->Connect();
-    answer("C|00000002");
-    EXPECT_THAT(takeEvents(), ElementsAre("OnConnectComplete 0 Login successful"));
+    commands->Cancel();
+    connection->Connect();
+    answer("C|00000003");
+    EXPECT_THAT(takeEvents(), ElementsAre("OnConnectComplete 1223 Operation cancelled", //
+                                          "OnConnectComplete 0 Login successful"));
 }
 
 TEST_F(Connecting, ProvesThePasswordAndReadsTheOutcome) {
