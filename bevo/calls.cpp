@@ -31,6 +31,21 @@ void CodeGenerator::CallIntrinsic(std::string_view name, std::initializer_list<O
     EmitCall({}, *MakeCall(FindSyscall(name), arguments));
 }
 
+// The variable that an element or member belongs to.
+static const DATA_ADDRESS* wholeOf(const Operand& part) {
+    const Operand* whole = &part;
+    while (whole->base)
+        whole = whole->base.get();
+    return whole->variable->address;
+}
+
+// s = padded(s): the procedure would change its argument while it puts its result together.
+static bool isPassedByRef(const Operand& target, const FUNCTION& procedure, const OperandList& arguments) {
+    for (size_t i = 0; i < arguments.size(); ++i)
+        if (procedure.parameters[i]->isByRef() && wholeOf(*arguments[i]) == wholeOf(target)) return true;
+    return false;
+}
+
 void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
     FUNCTION& procedure = *call.procedure;
     OperandList& arguments = call.items;
@@ -40,9 +55,10 @@ void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
         arguments[i] = MatchArgument(procedure, *procedure.parameters[i], arguments[i], call.isStrict);
 
     OperandRef received; // the result, when the target can't take it itself
-    const bool needsMemory =
-        procedure.result && (!target || !areReferenceCompatible(target->type, procedure.result->type));
     const bool isSystem = procedure.kind == FUNCTION::syscall;
+    const bool needsMemory =
+        procedure.result && (!target || !areReferenceCompatible(target->type, procedure.result->type) ||
+                             (!isSystem && isPassedByRef(*target, procedure, arguments)));
     // Setting up this memory may be a system call, which must not come between the arguments and theirs.
     if (needsMemory && isSystem) received = NewTemporary(call.type);
     passArguments(procedure, arguments);

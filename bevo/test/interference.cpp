@@ -48,14 +48,17 @@ TEST(Interference, Calls) {
 
 TEST(Interference, Texts) {
     const std::string longText(250, 'x');
-    expectAll("Dim s As String Dim names(2) As String(6) Dim i As Byte = 1 Dim t As String = \"" + longText + "\"\n" +
-                  "Function both(a As String, b As String) As String\nboth = a + b\nEnd Function",
-              {
-                  {"names(i) = \"ab\" names(i) = \"c\" + names(i) + names(i) print(names(1))", "cabab"},
-                  {"s = \"a\" s = \"b\" + (s + \"c\") print(s) s = s + s print(s)", "bac bacbac"},
-                  {"s = t + \"12345678\" + t If s = t + \"12345\" Then print(CountOf(s))", "255"},
-                  {"s = both(t, both(\"123\", \"45678\")) If s = t + \"12345\" Then print(1)", "1"},
-              });
+    expectAll(
+        "Dim s As String Dim names(2) As String(6) Dim i As Byte = 1 Dim t As String = \"" + longText + "\"\n" +
+            "Function both(a As String, b As String) As String\nboth = a + b\nEnd Function\n"
+            "Function padded(ByRef a As String) As String\npadded = \"-\" padded = padded + a\nEnd Function",
+        {
+            {"names(i) = \"ab\" names(i) = \"c\" + names(i) + names(i) print(names(1))", "cabab"},
+            {"s = \"a\" s = padded(s) print(s) names(i) = s names(i) = padded(names(i)) print(names(1))", "-a --a"},
+            {"s = \"a\" s = \"b\" + (s + \"c\") print(s) s = s + s print(s)", "bac bacbac"},
+            {"s = t + \"12345678\" + t If s = t + \"12345\" Then print(CountOf(s))", "255"},
+            {"s = both(t, both(\"123\", \"45678\")) If s = t + \"12345\" Then print(1)", "1"},
+        });
 }
 
 TEST(Interference, Initialisation) {
