@@ -15,7 +15,7 @@ public:
     std::string command(std::string_view text); // "X" gives "A<SIMULATOR-3.60.94>/..."
     void load(const std::string& image);
 
-protected:
+private:
     struct Outcome {
         LONG error = 0;
         std::string text;
@@ -24,8 +24,6 @@ protected:
     void finish(Outcome outcome);
 
     Ref<IKvConnection> connection_;
-
-private:
     std::vector<com::Subscription> subscriptions_;
     std::optional<Outcome> outcome_;
 };

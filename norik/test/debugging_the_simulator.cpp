@@ -92,17 +92,17 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     ULONG breakpoints[] = {line(3), line(30)};
     EXPECT_EQ(debuggee->SetCodeBreakpoints(breakpoints, 2), S_OK);
     EXPECT_EQ(client->pcAfter(debuggee->Run()), line(3));
-    EXPECT_EQ(client->wordAt(counter), 3u);
+    EXPECT_EQ(client->valueAt(counter), 3u);
     for (uint32_t i = 3; i < 8; ++i) {
         EXPECT_EQ(client->pcAfter(debuggee->StepOver(line(i), lineSize)), line(i + 1));
-        EXPECT_EQ(client->wordAt(counter), i + 1);
+        EXPECT_EQ(client->valueAt(counter), i + 1);
     }
     EXPECT_EQ(client->pcAfter(debuggee->StepInstruction()), line(8) + 1);
     EXPECT_EQ(client->pcAfter(debuggee->StepInstruction()), line(9));
     EXPECT_EQ(client->pcAfter(debuggee->RunTo(line(20))), line(20));
     EXPECT_EQ(client->stateAfter(debuggee->SetRegisterValue(0, 1000)).m_Registers[0], 1000u);
     EXPECT_EQ(client->pcAfter(debuggee->Run()), line(30));
-    EXPECT_EQ(client->wordAt(counter), 1010u);
+    EXPECT_EQ(client->valueAt(counter), 1010u);
     EXPECT_EQ(client->pcAfter(debuggee->RunTo(line(lines))), line(lines));
     EXPECT_EQ(client->outcome(debuggee->Run()), "Operation comlpeted successfully");
     EXPECT_EQ(client->pcAfter(debuggee->Break()), line(lines));

@@ -42,7 +42,7 @@ void debug() {
     EXPECT_EQ(debuggee->SetCodeBreakpoints(&breakpoint, 1), S_OK);
     EXPECT_EQ(client->pcAfter(debuggee->Run()), line(3));
     EXPECT_EQ(client->pcAfter(debuggee->StepOver(line(3), lineSize)), line(4));
-    EXPECT_EQ(client->wordAt(counter), 4u);
+    EXPECT_EQ(client->valueAt(counter), 4u);
     client->leave();
 }
 

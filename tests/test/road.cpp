@@ -1,66 +1,14 @@
 // The road that every application takes: it is built, uploaded to the simulator, stopped in a line, looked into,
 // changed and sent on.
 
+#include "common/device/test/client.h"
 #include "launch/session.h"
-#include "platform/message_loop.h"
 #include "simulator/test/simulator_process.h"
 #include "tests/test/application.h"
 
 #include <gmock/gmock.h>
 
 namespace {
-
-class Debugger : public Session {
-public:
-    explicit Debugger(const network::MacAddress& device) : Session(device) {
-        events_ = com::Subscription(connection_.get(), _IKvDebuggeeEvents::iid, com::make<Sink>(*this).get());
-    }
-
-    void begin() { outcome(debuggee_->BeginDebug()); }
-    // Goes on to one of the lines and returns the one where it stopped.
-    uint32_t runTo(std::vector<ULONG> addresses) {
-        com::check(debuggee_->SetCodeBreakpoints(addresses.data(), int(addresses.size())));
-        outcome(debuggee_->Run());
-        KAVOR_PCODE_MACHINE_STATE state{};
-        for (int attempt = 0; attempt < 500; ++attempt) {
-            outcome(debuggee_->Synchronize());
-            com::check(debuggee_->GetPCodeMachineState(&state));
-            if (state.m_Mode != KPCM_MODE_RUNNING) break;
-            usleep(10'000);
-        }
-        return state.m_Registers[2];
-    }
-    uint32_t read(uint32_t address, uint32_t size) {
-        outcome(debuggee_->ReadMemory(address, size, 0));
-        uint32_t value = 0;
-        std::memcpy(&value, bytes_.data(), std::min<size_t>(bytes_.size(), size));
-        return value;
-    }
-    void write(uint32_t address, uint32_t size, uint32_t value) {
-        outcome(debuggee_->WriteMemory(address, size, &value));
-    }
-
-private:
-    struct Sink : com::Object<_IKvDebuggeeEvents> {
-        explicit Sink(Debugger& debugger) : debugger(debugger) {}
-        HRESULT OnKeepAlive() override { return S_OK; }
-        HRESULT OnPCodeMachineStateChange() override { return S_OK; }
-        HRESULT OnMemoryProgress(int) override { return S_OK; }
-        HRESULT OnError(LONG error, BSTR details) override { return OnDebugCommandComplete(error, details); }
-        HRESULT OnDebugCommandComplete(LONG error, BSTR details) override {
-            return debugger.finish({error, bstrUtf8(details)}), S_OK;
-        }
-        HRESULT OnReadMemoryComplete(LONG error, BSTR details, ULONG, ULONG length, void* bytes, LONG_PTR) override {
-            debugger.bytes_.assign(static_cast<uint8_t*>(bytes), static_cast<uint8_t*>(bytes) + length);
-            return debugger.finish({error, bstrUtf8(details)}), S_OK;
-        }
-        Debugger& debugger;
-    };
-
-    Ref<IKvDebuggee> debuggee_ = connection_.as<IKvDebuggee>();
-    com::Subscription events_;
-    std::vector<uint8_t> bytes_;
-};
 
 // A variable as it is when the program reaches a line, named by its text.
 struct Stop {
@@ -98,22 +46,24 @@ TEST_P(Projects, LeadsFromSourceToAChangedVariable) {
     ASSERT_EQ(result.exitCode, 0) << result.output;
 
     SimulatorProcess simulator;
-    auto device = protocol::parseRequest(simulator.address);
-    ASSERT_TRUE(device && device->address);
-    Debugger debugger(*device->address);
-    debugger.load(copy.image());
-    debugger.begin();
+    auto client = com::make<Client>(com::create<IUnknown>(u"norik.udpdevice"));
+    IKvDebuggee* debuggee = client->debuggee.get();
+    std::string address(simulator.address, 2, simulator.address.size() - 3); // of "_[2.66.172.17.0.2]"
+    EXPECT_EQ(client->connect(address), "UDP connection established");
+    EXPECT_EQ(client->load(copy.image()), "Application file successfully loaded into the target.");
+    client->stateAfter(debuggee->BeginDebug());
 
     ProgramDatabase database(copy.database());
     std::string source = copy / "main.kbs";
     uint32_t firstLine = database.line(source, lineOf(source, first.line));
     uint32_t secondLine = database.line(source, lineOf(source, second.line));
     uint32_t variable = database.variable(first.variable, firstLine);
-    EXPECT_EQ(debugger.runTo({firstLine}), firstLine);
-    EXPECT_EQ(debugger.read(variable, first.size), first.value);
-    debugger.write(variable, first.size, changed);
-    EXPECT_EQ(debugger.runTo({secondLine}), secondLine);
-    EXPECT_EQ(debugger.read(database.variable(second.variable, secondLine), second.size), second.value);
+    EXPECT_EQ(client->pcAfter(debuggee->RunTo(firstLine)), firstLine);
+    EXPECT_EQ(client->valueAt(variable, first.size), first.value);
+    client->outcome(debuggee->WriteMemory(variable, first.size, &changed));
+    EXPECT_EQ(client->pcAfter(debuggee->RunTo(secondLine)), secondLine);
+    EXPECT_EQ(client->valueAt(database.variable(second.variable, secondLine), second.size), second.value);
+    client->leave();
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -43,10 +43,11 @@ public:
         connection->put_Address(Bstr(address));
         return outcome(connection->Connect());
     }
+    std::string load(const std::string& path) { return outcome(loader->Load(Bstr(path), 7)); }
     std::string load(const std::vector<uint8_t>& image) {
-        const std::string path = testing::TempDir() + text::format("counting-%d.kpc", getpid());
+        const std::string path = testing::TempDir() + text::format("image-%d.kpc", getpid());
         files::replace(path, textOf(image));
-        std::string result = outcome(loader->Load(Bstr(path), 7));
+        std::string result = load(path);
         files::remove(path);
         return result;
     }
@@ -67,8 +68,9 @@ public:
         EXPECT_EQ(outcome(accepted), "read");
         return bytes_;
     }
-    uint32_t wordAt(uint32_t address) {
-        auto bytes = bytesAfter(debuggee->ReadMemory(address, 4, 0));
+    uint32_t valueAt(uint32_t address, uint32_t size = 4) {
+        auto bytes = bytesAfter(debuggee->ReadMemory(address, size, 0));
+        bytes.resize(4);
         return ByteReader(bytes).read<uint32_t>();
     }
 
