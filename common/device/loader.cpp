@@ -136,10 +136,10 @@ void CKvLoaderImpl::fillWindow() {
         BlockRun& run = upload.runs.front();
         uint32_t block = upload.nextBlock, count = run.count;
         std::string command = "M" + bigEndian(block) + bigEndian(count);
-        // Devices look for a tag in "M", also among its numbers: such a run loses its first block.
-        bool isUnclear = run.isKept && command.find('|') != command.npos;
-        if (isUnclear && count > 1) ++upload.requests;
-        if (isUnclear || !run.isKept) {
+        // Devices look for a tag in "M", even among its numbers. Then the run's first block is sent after all.
+        bool looksTagged = run.isKept && command.find('|') != command.npos;
+        if (looksTagged && count > 1) ++upload.requests;
+        if (looksTagged || !run.isKept) {
             command = "D" + bigEndian(block);
             command += textOf(upload.image).substr(block * blockSize, blockSize);
             count = 1;
