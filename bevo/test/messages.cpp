@@ -58,6 +58,7 @@ struct Case {
 TEST_F(Messages, Declarations) {
     for (const Case& each : std::vector<Case>{
              {"Dim a As Byte\n@", 2, "C1001: invalid char '@' (40)"},
+             {"\xEF\xBB\xBF'\n@", 2, "C1001: invalid char '@' (40)"}, // after an editor's mark
              {"Dim s As String = \"a\n\"", 1, "C1002: newline in constant"},
              {"Const K = ``", 1, "C1003: empty char constant"},
              {"Const K = `ABCDE`", 1, "C1004: too many chars in constant"},
