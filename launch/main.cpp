@@ -3,16 +3,26 @@
 #include "launch/session.h"
 #include "launch/simulator.h"
 
+#include "interfaces/mofa.h"
+#include "platform/properties.h"
+
 #include <cstdio>
 #include <cstring>
 
 namespace {
+
+bool isForDebugger(const std::string& image) {
+    auto file = com::create<IMofaFileInfo>(u"mofa.mofafileinfo");
+    com::check(file->Load(Bstr(image)));
+    return com::get(*file, &IMofaFileInfo::get_Flags) & MOFA_FLAG_DEBUG;
+}
 
 // "A<SIMULATOR-3.60.94>/build/lamps" is what "X" brings.
 void run(const std::string& image, bool withNetwork) {
     if (withNetwork) connectSimulator();
     Session session(startSimulator());
     session.load(image);
+    if (isForDebugger(image)) session.command("PR"); // it would wait for one
     std::printf("The device answers: %s\n", session.command("X").substr(1).c_str());
 }
 
