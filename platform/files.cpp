@@ -28,6 +28,11 @@ std::optional<struct stat> status(const std::string& path) {
     return result;
 }
 
+std::optional<struct stat> statusInAnyCase(std::string_view path) {
+    const auto found = status(path::slashes(path));
+    return found ? found : status(resolve(path));
+}
+
 bool entryExists(const std::string& path) { // also a link that leads nowhere
     struct stat result;
     return lstat(path.c_str(), &result) == 0;
@@ -171,15 +176,15 @@ std::string find(std::string_view path) {
     return status(real) ? real : std::string();
 }
 
-bool exists(std::string_view path) { return status(resolve(path)).has_value(); }
+bool exists(std::string_view path) { return statusInAnyCase(path).has_value(); }
 
 bool isFile(std::string_view path) {
-    const auto found = status(resolve(path));
+    const auto found = statusInAnyCase(path);
     return found && !S_ISDIR(found->st_mode);
 }
 
 bool isFolder(std::string_view path) {
-    const auto found = status(resolve(path));
+    const auto found = statusInAnyCase(path);
     return found && S_ISDIR(found->st_mode);
 }
 
@@ -191,7 +196,7 @@ uint64_t size(std::string_view path) {
 }
 
 std::optional<int64_t> lastWriteTime(std::string_view path) {
-    const auto found = status(resolve(path));
+    const auto found = statusInAnyCase(path);
     if (!found) return {};
     return int64_t(found->st_mtim.tv_sec) * 1'000'000'000 + found->st_mtim.tv_nsec;
 }
