@@ -1,6 +1,7 @@
 #include "forj/build.h"
 
 #include "forj/children.h"
+#include "forj/libraries.h"
 #include "forj/output.h"
 
 #include "platform/errors.h"
@@ -12,6 +13,8 @@
 #include <thread>
 
 namespace {
+
+constexpr const char* librariesEntry = "libraries"; // beside the entries of files
 
 std::string joined(const std::vector<std::string>& names, const char* separator) {
     std::string text;
@@ -43,7 +46,7 @@ ExitCode Build::run() {
     if (ExitCode failure = compileAll()) return failure;
     std::vector<std::string> names = pages_;
     names.insert(names.end(), resources_.begin(), resources_.end());
-    linkNeeded_ = linkNeeded_ || !record_.matches(project_.output, joined(linkInputs_, "\t")) ||
+    linkNeeded_ = linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry))) ||
                   !upToDate_.isImageCurrent(joined(names, ";"));
     if (linkNeeded_) return link();
     print("No relevant changes found.\n");
@@ -120,6 +123,7 @@ std::optional<bool> Build::isIncluded(const ProjectItem& item) {
 }
 
 bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
+    objects_.push_back(source.object);
     linkInputs_.push_back(source.object);
     if (!options_.rebuildAll && upToDate_.isObjectCurrent(source)) {
         print("Skipping %s...\n", source.fileName);
@@ -129,19 +133,25 @@ bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
     return jobs.AddJob("Compiling " + source.fileName + "...", commands_.compile(source));
 }
 
+std::string Build::imageParts(std::string_view libraries) const {
+    return joined(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders());
+}
+
 ExitCode Build::link() {
     print("Linking...\n");
-    for (const ProjectItem& item : project_.items)
-        if (item.isSource()) upToDate_.addInput(item.object);
+    for (const std::string& object : objects_)
+        upToDate_.addInput(object);
     waitForNextFileTime(upToDate_.newestInput());
 
     // While the linker works nobody knows what the image is made of.
     record_.forget(project_.output);
     if (!saveRecord()) return exitNotLinked;
+    const std::string libraries = librariesOf(objects_), parts = imageParts(libraries);
     Command command = commands_.link(linkInputs_);
     int status = RunProcess(command);
     if (status == 0) {
-        record_.set(project_.output, joined(linkInputs_, "\t"));
+        record_.set(librariesEntry, libraries);
+        record_.set(project_.output, parts);
         saveRecord();
         return exitDone;
     }

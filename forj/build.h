@@ -22,6 +22,7 @@ private:
     bool saveRecord();
     std::optional<bool> isIncluded(const ProjectItem& item);
     bool compile(const ProjectItem& source, CJobQueue& jobs);
+    std::string imageParts(std::string_view libraries) const;
     ExitCode link();
 
     const BuildOptions& options_;
@@ -32,6 +33,7 @@ private:
     bool linkNeeded_;
 
     std::map<std::string, int> conditionValues_;
+    std::vector<std::string> objects_;
     std::vector<std::string> linkInputs_; // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
     std::vector<std::string> pages_, resources_;
 };

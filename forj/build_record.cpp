@@ -11,6 +11,11 @@ BuildRecord::BuildRecord(std::string path) : path_(std::move(path)) {
     }
 }
 
+std::string BuildRecord::making(const std::string& file) const {
+    auto entry = entries_.find(file);
+    return entry != entries_.end() ? entry->second : std::string();
+}
+
 bool BuildRecord::matches(const std::string& file, std::string_view making) const {
     auto entry = entries_.find(file);
     return entry != entries_.end() && entry->second == making;

@@ -11,6 +11,7 @@ public:
     explicit BuildRecord(std::string path);
 
     // A file without an entry was made in an unknown way.
+    std::string making(const std::string& file) const;
     bool matches(const std::string& file, std::string_view making) const;
     void set(const std::string& file, std::string_view making) { entries_[file] = making; }
     void forget(const std::string& file) { entries_.erase(file); }

@@ -61,12 +61,16 @@ std::string Commands::making(const ProjectItem& source) const {
     return text;
 }
 
+std::vector<std::string> Commands::libraryFolders() const {
+    return {platform_.folder + "/lib", options_.platformsFolder + "/lib"};
+}
+
 Command Commands::link(const std::vector<std::string>& inputs) const {
     Command command(linker_);
     command.addQuoted("-o" + project_.output);
     command.addQuoted("-p" + project_.database);
-    command.addQuoted("-l" + platform_.folder + "/lib");
-    command.addQuoted("-l" + options_.platformsFolder + "/lib");
+    for (const std::string& folder : libraryFolders())
+        command.addQuoted("-l" + folder);
     command.add("-r" + std::to_string(platform_.ram));
     command.add("-a" + std::to_string(platform_.rom));
     command.addQuoted("-t" + platform_.version);

@@ -12,6 +12,7 @@ public:
 
     Command evaluate(const std::string& condition) const; // exits with the condition's value
     Command compile(const ProjectItem& source) const;
+    std::vector<std::string> libraryFolders() const;
     Command link(const std::vector<std::string>& inputs) const;
 
     // The arguments that decide what an object contains: all but those that only change what is printed.

@@ -3,11 +3,10 @@
 #include "forj/output.h"
 
 #include "common/tools/command_line.h"
+#include "platform/errors.h"
 #include "platform/files.h"
 #include "platform/path.h"
 #include "platform/process.h"
-
-#include <filesystem>
 
 namespace {
 
@@ -31,16 +30,21 @@ std::string programFolder(std::string_view program) {
     return folder.empty() ? files::programFolder() : path::full(folder);
 }
 
-// Whoever writes into the folder reports what is wrong with it.
-void makeFolder(const std::string& folder) {
-    std::error_code ignored;
-    std::filesystem::create_directories(files::resolve(folder), ignored);
+// Says what is wrong with the folder before those who can't write into it do.
+void makeFolder(std::string_view path) {
+    const std::string_view folder = path::withoutEndSeparators(path);
+    if (folder.empty()) return;
+    try {
+        files::makeFolders(folder);
+    } catch (const errors::SystemError& error) {
+        print("unable to create folder '%s': %s\n", folder, errors::message(error.code()));
+    }
 }
 
 ExitCode build(const BuildOptions& options) {
     Project project = readProject(options);
     makeFolder(project.temporaryFolder);
-    makeFolder(std::string(path::folderOf(project.output)));
+    makeFolder(path::folderOf(project.output));
     PlatformInfo platform;
     PlatformState state = ReadPlatformInfo(options.platformsFolder, project.platform, platform);
     if (state != PlatformState::valid) {

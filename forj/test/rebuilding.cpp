@@ -26,7 +26,9 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     workshop.write("plat/P1/p.kp", platform);
     workshop.write("plat/P1/p.kph", "Event(1) start()\n");
     workshop.write("demo/k.kbh", "Const k = 3\n");
-    workshop.write("demo/a.kbs", "include \"k.kbh\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
+    workshop.write("plat/P1/lib/more.tdl", "library");
+    workshop.write("demo/a.kbs",
+                   "include \"k.kbh\"\nLibrary \"more.tdl\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
     workshop.write("demo/sub/b.kbs", "Sub Other()\nEnd Sub\n");
     workshop.write("demo/notes.txt", "notes");
     workshop.write("demo/logo.bmp", "picture");
@@ -47,6 +49,7 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
         {"platform header", touch("plat/P1/p.kph"), all},
         {"platform description", touch("plat/P1/p.kp"), nothing},
         {"picture", touch("demo/logo.bmp"), onlyLink},
+        {"library", touch("plat/P1/lib/more.tdl"), onlyLink},
         {"database", remove("demo/tmp/database.pdb"), onlyLink},
         {"image", [&] { workshop.write("demo/output.kpc", "garbage"); }, onlyLink},
         {"object", remove("demo/tmp/a.kbs.obj"), first},

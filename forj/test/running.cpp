@@ -79,6 +79,9 @@ TEST(Forj, SaysWhatKeepsAProjectFromBeingBuilt) {
                                             "[file1]\n" + wrong.item);
         EXPECT_EQ(workshop.build(), wrong.expected);
     }
+    workshop.write("demo/demo.kpr", "[project]\nplatform=P1\noutput=x/a.kpc\n[file1]\npath=a.kbs\ntype=basic\n");
+    workshop.write("demo/x", "");
+    EXPECT_THAT(workshop.build(), StartsWith("0\nunable to create folder 'x': The system cannot find the path"));
     EXPECT_EQ(workshop.build({"-j0"}), "-2\ninvalid job count: 0\n");
     EXPECT_EQ(workshop.run({KAVOR_BIN "/forj", "none.kpr"}), "-3\nunable to open file '/w/demo/none.kpr'\n");
     EXPECT_THAT(workshop.run({KAVOR_BIN "/forj", "-b/w/bin"}), StartsWith("-2\nKavor Make Utility v5.04.50 (x86)\n"));

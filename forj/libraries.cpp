@@ -1,0 +1,36 @@
+#include "forj/libraries.h"
+
+#include "common/tools/files.h"
+#include "interfaces/mofa.h"
+#include "platform/files.h"
+#include "platform/properties.h"
+#include "platform/text.h"
+
+#include <set>
+
+std::string librariesOf(const std::vector<std::string>& objects) {
+    std::set<std::string, text::NameOrder> names;
+    auto object = com::create<IMofaFileBase>(u"mofa.mofafilebase");
+    for (const std::string& path : objects) {
+        if (FAILED(object->Load(Bstr(path)))) continue; // the linker says what is wrong with it
+        auto section = com::get(*object, &IMofaFileBase::get_Section, MOFA_SECTION_LIB_NAME_DIR).as<IMofaSection>();
+        std::vector<LONG> symbols(size_t(com::get(*section, &IMofaSection::GetSize)) / sizeof(LONG));
+        com::check(section->Read(symbols.data(), LONG(symbols.size() * sizeof(LONG))));
+        for (LONG symbol : symbols)
+            names.insert(com::get(*object, &IMofaFileBase::get_Symbol, symbol));
+    }
+    std::string libraries;
+    for (const std::string& name : names)
+        (libraries += libraries.empty() ? "" : "\t") += name;
+    return libraries;
+}
+
+std::string libraryState(std::string_view libraries, const std::vector<std::string>& folders) {
+    if (libraries.empty()) return {};
+    std::string state;
+    for (const std::string& name : text::split(libraries, '\t')) {
+        const std::string path = FindFileInDirs(name, {}, folders);
+        (state += '\t' + path + '\t') += std::to_string(files::lastWriteTime(path).value_or(0));
+    }
+    return state;
+}

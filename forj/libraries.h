@@ -1,0 +1,12 @@
+#pragma once
+// The libraries that sources ask for: Library "dates.tdl"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Their names, separated by tabs.
+std::string librariesOf(const std::vector<std::string>& objects);
+
+// Where the linker finds them and when they were written: differs as soon as it would link something else.
+std::string libraryState(std::string_view libraries, const std::vector<std::string>& folders);
