@@ -1,7 +1,5 @@
 #include "bevo/addresses.h"
 
-#include "interfaces/mofa.h"
-
 #include <algorithm>
 
 void ReferenceList::append(Reference& reference) {
@@ -20,9 +18,6 @@ uint32_t ReferenceList::count() const {
     each([&](const Reference&) { ++count; });
     return count;
 }
-
-bool ADDRESS::isCode() const { return flags & MOFA_ADDR_CODE; }
-bool ADDRESS::isDefined() const { return flags & MOFA_ADDR_DEFINED; }
 
 static std::string hexadecimal(uint32_t value) {
     std::string digits;
@@ -50,32 +45,26 @@ void appendTag(const ADDRESS& address, std::string& text) {
         break;
     case AddressTag::temporary: add("!V:", tag.name, std::to_string(tag.number)); break;
     case AddressTag::element:
-        appendTag(*static_cast<const DATA_ADDRESS&>(address).base, text);
+        appendTag(*address.base, text);
         if (!text.empty()) add("+", hexadecimal(address.value));
         break;
     }
 }
 
-void StorageArea::add(DATA_ADDRESS& address, uint32_t size, bool isTemporary) {
-    uint32_t offset = last_ ? last_->value + last_->size : 0;
+uint32_t StorageArea::take(Storage& storage, uint32_t size, bool isTemporary) {
+    uint32_t offset = last_ ? last_->end_ : 0;
     if (!isTemporary) offset = std::max(offset, temporariesEnd_);
     if (isTemporary && !reusesTemporaries_) temporariesEnd_ = std::max(temporariesEnd_, offset + size);
 
-    address.value = offset;
-    address.size = size;
-    address.area = this;
-    address.previousInArea = last_;
-    address.nextInArea = nullptr;
-    if (last_) last_->nextInArea = &address;
-    last_ = &address;
+    storage.area_ = this;
+    storage.end_ = offset + size;
+    storage.previous_ = last_;
+    if (last_) last_->next_ = &storage;
+    last_ = &storage;
+    return offset;
 }
 
-void StorageArea::remove(DATA_ADDRESS& address) {
-    StorageArea* area = std::exchange(address.area, nullptr);
-    if (!area) return;
-    if (address.previousInArea) address.previousInArea->nextInArea = address.nextInArea;
-    if (address.nextInArea)
-        address.nextInArea->previousInArea = address.previousInArea;
-    else
-        area->last_ = address.previousInArea;
+void Storage::release() {
+    if (previous_) previous_->next_ = next_;
+    (next_ ? next_->previous_ : area_->last_) = previous_;
 }

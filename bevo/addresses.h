@@ -1,12 +1,12 @@
 #pragma once
 // Places in code and data that the linker moves: each has a name, and a list of the spots that receive its value.
 
+#include "interfaces/mofa.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
-
-class StorageArea;
 
 // A spot in a section that the linker patches.
 struct Reference {
@@ -53,31 +53,42 @@ struct AddressTag {
 };
 
 struct ADDRESS {
-    explicit ADDRESS(const AddressTag& tag, uint8_t flags) : tag(tag), flags(flags) {}
+    ADDRESS(const AddressTag& tag, uint8_t flags, ADDRESS* base = nullptr, uint32_t value = 0)
+        : tag(tag), flags(flags), value(value), base(base) {}
 
     AddressTag tag;
-    uint8_t flags;           // MOFA_ADDRESS_FLAGS
-    int index = -1;          // in the object file's table; -1 while it has none
-    uint32_t value = 0;      // offset in its section, memory area or base
-    ADDRESS* next = nullptr; // in the order of creation
+    uint8_t flags;  // MOFA_ADDRESS_FLAGS
+    int index = -1; // in the object file's table; -1 while it has none
+    uint32_t value; // offset in its section, memory area or base
+    ADDRESS* base;  // of an element or member at a fixed offset
     ReferenceList references;
 
-    bool isCode() const;
-    bool isDefined() const;
-};
-
-struct DATA_ADDRESS : ADDRESS {
-    using ADDRESS::ADDRESS;
-
-    DATA_ADDRESS* base = nullptr; // of an element or member at a fixed offset
-    uint32_t size = 0;            // bytes it takes in its area
-
-    StorageArea* area = nullptr; // while it takes room there
-    DATA_ADDRESS* previousInArea = nullptr;
-    DATA_ADDRESS* nextInArea = nullptr;
+    bool isCode() const { return flags & MOFA_ADDR_CODE; }
+    bool isDefined() const { return flags & MOFA_ADDR_DEFINED; }
 };
 
 void appendTag(const ADDRESS& address, std::string& text);
+
+class StorageArea;
+
+// The memory that a variable takes as long as this lives.
+class Storage {
+public:
+    Storage() = default;
+    Storage(const Storage&) = delete;
+    ~Storage() {
+        if (area_) release();
+    }
+
+private:
+    friend class StorageArea;
+    void release();
+
+    StorageArea* area_ = nullptr; // none when it takes no memory
+    Storage* previous_ = nullptr;
+    Storage* next_ = nullptr;
+    uint32_t end_ = 0;
+};
 
 // Memory for the globals, or for the variables of the procedure that is being compiled. A new variable lies behind the
 // last one that is still alive.
@@ -86,11 +97,11 @@ public:
     // Globals start as zero, so they never take room that a temporary of the initialisation code had before them.
     explicit StorageArea(bool reusesTemporaries) : reusesTemporaries_(reusesTemporaries) {}
 
-    void add(DATA_ADDRESS& address, uint32_t size, bool isTemporary);
-    static void remove(DATA_ADDRESS& address);
+    uint32_t take(Storage& storage, uint32_t size, bool isTemporary); // gives the offset
 
 private:
+    friend class Storage;
     const bool reusesTemporaries_;
     uint32_t temporariesEnd_ = 0;
-    DATA_ADDRESS* last_ = nullptr;
+    Storage* last_ = nullptr;
 };

@@ -32,7 +32,7 @@ void CodeGenerator::CallIntrinsic(std::string_view name, std::initializer_list<O
 }
 
 // The variable that an element or member belongs to.
-static const DATA_ADDRESS* wholeOf(const Operand& part) {
+static const ADDRESS* wholeOf(const Operand& part) {
     const Operand* whole = &part;
     while (whole->base)
         whole = whole->base.get();

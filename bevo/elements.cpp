@@ -42,7 +42,7 @@ OperandRef CodeGenerator::Index(const OperandRef& base, const OperandRef& index)
 OperandRef CodeGenerator::fixedElement(const OperandRef& base, DATA_TYPE* type, uint32_t offset) {
     const Variable& whole = *base->variable;
     OperandRef element = makeOperand(OperandKind::variable, type);
-    element->variable = &program.variables.emplace_back(whole.flags, whole.name, 0, type,
+    element->variable = &program.variables.emplace_back(whole.flags, 0, whole.name, type,
                                                         &emitter.SubAddress(*whole.address, offset), whole.owner);
     element->base = base;
     return element;

@@ -31,25 +31,9 @@ void Emitter::AddReference(ReferenceList& list) {
     list.append(references_.emplace_back(nullptr, size(section_), referenceType(section_)));
 }
 
-ADDRESS& Emitter::NewCodeAddress(const AddressTag& tag) {
-    ADDRESS& address = codeAddresses_.emplace_back(tag, MOFA_ADDR_CODE);
-    enter(address);
-    return address;
-}
-
-DATA_ADDRESS& Emitter::NewDataAddress(const AddressTag& tag) {
-    DATA_ADDRESS& address = dataAddresses_.emplace_back(tag, uint8_t(0));
-    enter(address);
-    return address;
-}
-
-DATA_ADDRESS& Emitter::SubAddress(DATA_ADDRESS& base, uint32_t offset) {
-    DATA_ADDRESS*& address = subAddresses_[{&base, offset}];
-    if (!address) {
-        address = &NewDataAddress({AddressTag::element});
-        address->base = &base;
-        address->value = offset;
-    }
+ADDRESS& Emitter::SubAddress(ADDRESS& base, uint32_t offset) {
+    ADDRESS*& address = subAddresses_[{&base, offset}];
+    if (!address) address = &addresses_.emplace_back(AddressTag{AddressTag::element}, uint8_t(0), &base, offset);
     return *address;
 }
 
@@ -58,9 +42,4 @@ void Emitter::DefineLabel(ADDRESS& address) {
     address.flags |= MOFA_ADDR_DEFINED;
     if (section_ == MOFA_SECTION_INIT) address.flags |= MOFA_ADDR_INIT;
     isCodePending = true;
-}
-
-void Emitter::enter(ADDRESS& address) {
-    (lastAddress_ ? lastAddress_->next : firstAddress_) = &address;
-    lastAddress_ = &address;
 }

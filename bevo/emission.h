@@ -33,12 +33,12 @@ public:
     // The place where the next byte goes will receive what the list is about.
     void AddReference(ReferenceList& list);
 
-    ADDRESS& NewCodeAddress(const AddressTag& tag);
-    DATA_ADDRESS& NewDataAddress(const AddressTag& tag);
+    ADDRESS& NewCodeAddress(const AddressTag& tag) { return addresses_.emplace_back(tag, uint8_t(MOFA_ADDR_CODE)); }
+    ADDRESS& NewDataAddress(const AddressTag& tag) { return addresses_.emplace_back(tag, uint8_t(0)); }
     // An element or member at a fixed offset; always the same object for the same place.
-    DATA_ADDRESS& SubAddress(DATA_ADDRESS& base, uint32_t offset);
+    ADDRESS& SubAddress(ADDRESS& base, uint32_t offset);
     void DefineLabel(ADDRESS& address);
-    ADDRESS* firstAddress() { return firstAddress_; }
+    Pool<ADDRESS>& addresses() { return addresses_; }
 
     const pcode::AddressWidths widths;
     ReadOnlyData readOnly;
@@ -57,24 +57,19 @@ public:
     bool isSuppressed() const { return suppressed_; }
 
 private:
-    void enter(ADDRESS& address);
-
     int suppressed_ = 0;
     MOFA_SECTIONS section_ = MOFA_SECTION_CODE;
     std::array<std::vector<uint8_t>, MOFA_SECTION_FILE_DATA + 1> sections_;
     Pool<Reference> references_;
-    Pool<ADDRESS> codeAddresses_;
-    Pool<DATA_ADDRESS> dataAddresses_;
-    ADDRESS* firstAddress_ = nullptr;
-    ADDRESS* lastAddress_ = nullptr;
+    Pool<ADDRESS> addresses_;
 
     struct Place {
-        const DATA_ADDRESS* base;
+        const ADDRESS* base;
         uint32_t offset;
         bool operator==(const Place&) const = default;
     };
     struct PlaceHash {
         size_t operator()(const Place& place) const { return std::hash<const void*>()(place.base) * 31 + place.offset; }
     };
-    std::unordered_map<Place, DATA_ADDRESS*, PlaceHash> subAddresses_;
+    std::unordered_map<Place, ADDRESS*, PlaceHash> subAddresses_;
 };

@@ -28,34 +28,31 @@ static bool isUsed(const ADDRESS& address) { return address.isDefined() || !addr
 // What nothing refers to and nothing defines gets no entry, unless it is the base of something that does.
 void ObjectTables::numberAddresses() {
     static constexpr int wanted = -2;
-    for (ADDRESS* address = emitter_.firstAddress(); address; address = address->next) {
-        if (address->isCode()) continue;
-        auto* data = static_cast<DATA_ADDRESS*>(address);
-        if (!data->base) continue;
-        data->flags |= data->base->flags;
-        if (isUsed(*data))
-            for (DATA_ADDRESS* base = data->base; base && base->index != wanted; base = base->base)
+    for (ADDRESS& address : emitter_.addresses()) {
+        if (!address.base) continue;
+        address.flags |= address.base->flags;
+        if (isUsed(address))
+            for (ADDRESS* base = address.base; base && base->index != wanted; base = base->base)
                 base->index = wanted;
     }
     int next = 0;
-    for (ADDRESS* address = emitter_.firstAddress(); address; address = address->next) {
-        const bool isWritten = address->tag.kind != AddressTag::none && (isUsed(*address) || address->index == wanted);
-        address->index = isWritten ? next++ : -1;
+    for (ADDRESS& address : emitter_.addresses()) {
+        const bool isWritten = address.tag.kind != AddressTag::none && (isUsed(address) || address.index == wanted);
+        address.index = isWritten ? next++ : -1;
     }
 }
 
 void ObjectTables::writeAddresses() {
-    for (const ADDRESS* address = emitter_.firstAddress(); address; address = address->next) {
-        if (address->index < 0) continue;
+    for (const ADDRESS& address : emitter_.addresses()) {
+        if (address.index < 0) continue;
         name_.clear();
-        appendTag(*address, name_);
-        const DATA_ADDRESS* base = address->isCode() ? nullptr : static_cast<const DATA_ADDRESS*>(address)->base;
-        add(MOFA_ADDRESS_ENTRY{.m_Flags = address->flags,
+        appendTag(address, name_);
+        add(MOFA_ADDRESS_ENTRY{.m_Flags = address.flags,
                                .m_dwTag = symbol(name_),
-                               .m_dwAddress = address->value,
-                               .m_dwBaseAddress = base ? DWORD(base->index) : MOFA_NONE,
-                               .m_nRefCount = address->references.count()});
-        addReferences(address->references);
+                               .m_dwAddress = address.value,
+                               .m_dwBaseAddress = address.base ? DWORD(address.base->index) : MOFA_NONE,
+                               .m_nRefCount = address.references.count()});
+        addReferences(address.references);
     }
     finish(MOFA_SECTION_ADDRESSES);
 }
@@ -125,7 +122,7 @@ void ObjectTables::writeScopes() {
 // Elements at fixed places belong to a whole variable and have no entry of their own.
 void ObjectTables::writeVariables() {
     for (const Variable& variable : program_.variables) {
-        const DATA_ADDRESS& address = *variable.address;
+        const ADDRESS& address = *variable.address;
         if (address.index < 0 || !address.isDefined() || address.base) continue;
         name_ = variable.name;
         if (variable.number) name_ += std::to_string(variable.number);

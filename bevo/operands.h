@@ -13,11 +13,11 @@ struct Property;
 struct Scope;
 
 struct Variable {
-    uint8_t flags = 0; // MOFA_VARIABLE_FLAGS; a by-reference variable holds the address of its value
+    uint8_t flags = 0;   // MOFA_VARIABLE_FLAGS; a by-reference variable holds the address of its value
+    uint32_t number = 0; // follows the name of a temporary
     std::string_view name;
-    uint32_t number = 0;       // follows the name of a temporary
     DATA_TYPE* type = nullptr; // none for a by-reference argument that takes anything
-    DATA_ADDRESS* address = nullptr;
+    ADDRESS* address = nullptr;
     Scope* owner = nullptr;
 
     bool isByRef() const { return flags & MOFA_VAR_BYREF; }
@@ -69,7 +69,6 @@ class Operand {
 public:
     Operand(OperandKind kind, DATA_TYPE* type) : kind(kind), type(type) {}
     ~Operand() {
-        if (memory) StorageArea::remove(*memory);
         if (holder) *holder = nullptr;
     }
     Operand(const Operand&) = delete;
@@ -100,8 +99,8 @@ public:
     OperandRef last;
     OperandList items;
 
-    DATA_ADDRESS* memory = nullptr; // given back with this operand
-    Operand** holder = nullptr;     // the register that has this operand's value
+    Storage storage;            // of a variable
+    Operand** holder = nullptr; // the register that has this operand's value
 
     bool is(OperandKind other) const { return kind == other; }
     bool isVariable() const { return kind == OperandKind::variable; }

@@ -83,9 +83,9 @@ struct Scope {
         SourcePosition position;
         uint32_t codeOffset;
     };
-    int kind;      // the keyword that opened it; 1 for the global one
-    ADDRESS* exit; // where Exit jumps to
-    Anchor begin, end{};
+    int kind;       // the keyword that opened it; 1 for the global one
     int index = -1; // in the object file's table
+    ADDRESS* exit;  // where Exit jumps to
+    Anchor begin, end{};
     Symbol* lastSymbol = nullptr;
 };

@@ -1,18 +1,18 @@
 #include "bevo/code_generator.h"
 
 Variable& CodeGenerator::NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
-    return program.variables.emplace_back(flags, name, 0, type, &emitter.NewDataAddress(tag));
+    return program.variables.emplace_back(flags, 0, name, type, &emitter.NewDataAddress(tag));
 }
 
 // Gives a variable memory for as long as the operand lives.
 void CodeGenerator::AllocateVariable(Operand& operand, bool isPublic) {
     Variable& variable = *operand.variable;
-    DATA_ADDRESS& address = *variable.address;
+    ADDRESS& address = *variable.address;
     StorageArea& area = program.isGlobal() ? program.globals : program.locals;
-    area.add(address, variable.isByRef() ? emitter.widths.data : variable.type->size, variable.isTemporary());
+    const uint32_t size = variable.isByRef() ? emitter.widths.data : variable.type->size;
+    address.value = area.take(operand.storage, size, variable.isTemporary());
     address.flags |= isPublic ? MOFA_ADDR_DEFINED | MOFA_ADDR_PUBLIC : MOFA_ADDR_DEFINED;
     variable.owner = &program.scope();
-    operand.memory = &address;
 }
 
 void CodeGenerator::InitVariable(const OperandRef& variable) {
