@@ -48,7 +48,7 @@ container::Kind kindOf(MOFA_SAVE_OPTIONS options) {
 }
 
 void save(container::File& file, const std::string& path, MOFA_SAVE_OPTIONS options) {
-    std::vector<uint8_t> bytes = file.save(kindOf(options));
+    const container::Kind kind = kindOf(options);
     std::optional<files::Replacement> output;
     try {
         output.emplace(path);
@@ -56,7 +56,7 @@ void save(container::File& file, const std::string& path, MOFA_SAVE_OPTIONS opti
         fail(error.code(), "unable to create file '%s': %S (%d)", path, errors::message(error.code()), error.code());
     }
     try {
-        output->write(bytes);
+        file.save(kind, [&](std::span<const uint8_t> bytes) { output->write(bytes); });
         output->commit();
     } catch (const errors::SystemError& error) {
         fail(error.code(), "error writing file '%s'", path);

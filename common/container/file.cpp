@@ -68,6 +68,26 @@ uint16_t wordSum(std::span<const uint8_t> bytes) {
     return uint16_t(sum);
 }
 
+// Of pieces that follow each other. One that begins in the middle of a word starts with that word's high byte.
+static uint16_t wordSum(const std::vector<std::span<const uint8_t>>& pieces) {
+    uint16_t sum = 0;
+    size_t position = 0;
+    for (std::span<const uint8_t> piece : pieces) {
+        const bool isInWord = position % 2 && !piece.empty();
+        sum += isInWord ? uint16_t((piece[0] << 8) + wordSum(piece.subspan(1))) : wordSum(piece);
+        position += piece.size();
+    }
+    return sum;
+}
+
+// What fills an image's last unit behind this many bytes.
+static std::vector<uint8_t> imageEnd(size_t size) {
+    const size_t whole = (size + sizeof(MOFA_BIN_TERMINATOR) + imageUnit - 1) / imageUnit * imageUnit;
+    std::vector<uint8_t> end(whole - size);
+    put(end, end.size() - sizeof(MOFA_BIN_TERMINATOR), MOFA_BIN_TERMINATOR{DWORD(whole), MOFA_SIGNATURE_BIN});
+    return end;
+}
+
 Diagnosis File::load(std::span<const uint8_t> bytes) {
     if (wordSum(bytes) != 0) return {Defect::checksum};
     ByteReader reader(bytes);
@@ -106,30 +126,39 @@ Diagnosis File::load(std::span<const uint8_t> bytes) {
     return {};
 }
 
-std::vector<uint8_t> File::save(Kind kind) {
+void File::save(Kind kind, const Output& write) {
     MOFA_HEADER header = makeHeader(kind);
-    size_t position = descriptorsStart + sizeof(MOFA_SECTION_DESCRIPTOR) * size_t(*sectionCount(header.m_dwSignature));
-    size_t size = position;
-    for (MOFA_SECTIONS section : placement)
-        if (isStored(section, kind)) size += bytes(section).size();
-    if (kind == Kind::image) size = (size + sizeof(MOFA_BIN_TERMINATOR) + imageUnit - 1) / imageUnit * imageUnit;
-    if (size > UINT32_MAX) throw std::bad_alloc();
-    header.m_dwFileSize = DWORD(size);
-
-    std::vector<uint8_t> file(size);
+    const size_t startSize = descriptorsStart + sizeof(MOFA_SECTION_DESCRIPTOR) * *sectionCount(header.m_dwSignature);
+    std::vector<uint8_t> start(startSize);
+    std::vector<std::span<const uint8_t>> pieces{start};
+    size_t size = startSize;
     for (MOFA_SECTIONS section : placement) {
         if (!isStored(section, kind)) continue;
         const std::vector<uint8_t>& content = bytes(section);
-        put(file, descriptorsStart + sizeof(MOFA_SECTION_DESCRIPTOR) * size_t(section),
-            MOFA_SECTION_DESCRIPTOR{DWORD(position), DWORD(content.size())});
-        std::copy(content.begin(), content.end(), file.begin() + ptrdiff_t(position));
-        position += content.size();
+        put(start, descriptorsStart + sizeof(MOFA_SECTION_DESCRIPTOR) * size_t(section),
+            MOFA_SECTION_DESCRIPTOR{DWORD(size), DWORD(content.size())});
+        pieces.push_back(content);
+        size += content.size();
     }
-    if (kind == Kind::image)
-        put(file, size - sizeof(MOFA_BIN_TERMINATOR), MOFA_BIN_TERMINATOR{header.m_dwFileSize, header.m_dwSignature});
-    put(file, 0, header);
-    header.m_wCheckSum = WORD(-wordSum(file));
-    put(file, 0, header);
+    std::vector<uint8_t> end;
+    if (kind == Kind::image) {
+        end = imageEnd(size);
+        pieces.push_back(end);
+        size += end.size();
+    }
+    if (size > UINT32_MAX) throw std::bad_alloc();
+
+    header.m_dwFileSize = DWORD(size);
+    put(start, 0, header);
+    header.m_wCheckSum = WORD(-wordSum(pieces));
+    put(start, 0, header);
+    for (std::span<const uint8_t> piece : pieces)
+        write(piece);
+}
+
+std::vector<uint8_t> File::save(Kind kind) {
+    std::vector<uint8_t> file;
+    save(kind, [&](std::span<const uint8_t> piece) { appendBytes(file, piece); });
     return file;
 }
 

@@ -9,6 +9,7 @@
 #include "interfaces/mofa.h"
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -48,8 +49,11 @@ class File {
 public:
     // Replaces header values, sections and names by those of a file; a defective one changes nothing.
     Diagnosis load(std::span<const uint8_t> bytes);
-    // The whole file, stamped with the current time. Adds the header's names to SYMBOLS and renews EXTRA.
-    std::vector<uint8_t> save(Kind kind);
+    // Hands out the whole file piece by piece, stamped with the current time. Adds the header's names to SYMBOLS and
+    // renews EXTRA.
+    using Output = std::function<void(std::span<const uint8_t>)>;
+    void save(Kind kind, const Output& write);
+    std::vector<uint8_t> save(Kind kind); // the same in one piece
     // Empties sections, names and allocation sizes; flags, source path and configuration stay.
     void clear();
 
