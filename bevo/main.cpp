@@ -1,6 +1,8 @@
 #include "bevo/compiler.h"
 #include "common/tools/command_line.h"
 #include "common/tools/listing.h"
+#include "common/tools/tool_error.h"
+#include "platform/files.h"
 #include "platform/path.h"
 
 #include <cstdio>
@@ -55,6 +57,8 @@ static CompilerOptions readOptions(CCommandLine& line) {
 static int run(const CompilerOptions& options) {
     CBasicCompiler compiler(options);
     if (options.input.empty()) return compiler.EvaluateCondition();
+    if (files::isSameFile(options.input, options.output))
+        throw CTFileException(options.output, errors::alreadyExists); // the source would be lost
     compiler.CompileBasicFile();
     if (options.listing) DumpObjectFile(options.output, ListedSections::code);
     return 0;

@@ -7,6 +7,9 @@
 #include "platform/files.h"
 #include "platform/path.h"
 #include "platform/process.h"
+#include "platform/text.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -41,6 +44,13 @@ void makeFolder(std::string_view path) {
     }
 }
 
+// Linking would destroy it.
+bool isOutputNeeded(const Project& project, const BuildOptions& options) {
+    const std::string output = path::full(project.output);
+    return text::sameName(output, options.projectFullPath) ||
+           std::ranges::any_of(project.items, [&](auto& item) { return text::sameName(output, item.fullPath); });
+}
+
 ExitCode build(const BuildOptions& options) {
     Project project = readProject(options);
     makeFolder(project.temporaryFolder);
@@ -54,6 +64,10 @@ ExitCode build(const BuildOptions& options) {
     if (project.items.empty()) {
         print("Cannot build empty project\n");
         return exitNoProject;
+    }
+    if (isOutputNeeded(project, options)) {
+        print("unable to write '%s': it belongs to the project\n", project.output);
+        return exitNotLinked;
     }
     return Build(options, project, platform).run();
 }

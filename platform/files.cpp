@@ -188,6 +188,11 @@ bool isFolder(std::string_view path) {
     return found && S_ISDIR(found->st_mode);
 }
 
+bool isSameFile(std::string_view a, std::string_view b) {
+    const auto first = statusInAnyCase(a), second = statusInAnyCase(b);
+    return first && second && first->st_dev == second->st_dev && first->st_ino == second->st_ino;
+}
+
 uint64_t size(std::string_view path) {
     const std::string real = resolve(path);
     const auto found = status(real);

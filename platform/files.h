@@ -23,6 +23,7 @@ std::string resolve(std::string_view path);
 bool exists(std::string_view path); // file or folder
 bool isFile(std::string_view path);
 bool isFolder(std::string_view path);
+bool isSameFile(std::string_view a, std::string_view b); // whatever their names are; both must exist
 uint64_t size(std::string_view path);
 // Nanoseconds since 1970, or none when the file can't be read.
 std::optional<int64_t> lastWriteTime(std::string_view path);

@@ -127,3 +127,11 @@ TEST_F(CommandLine, FailuresAreToldAndLeaveNoObject) {
     EXPECT_EQ(run({"none.kbs"}).output, "none.kbs(0): error C1024: unable to find include file 'none.kbs'\n");
     EXPECT_EQ(run({"empty.kbs"}).exitCode, 0);
 }
+
+TEST_F(CommandLine, ASourceIsNeverTheOutput) {
+    files::replace(folder_ / "a.kbs", "Dim x As Byte\n");
+    const process::Result result = run({"a.kbs", "-oA.kbs"});
+    EXPECT_EQ(result.exitCode, -1);
+    EXPECT_EQ(result.output, "A.kbs: error F0183: Cannot create a file when that file already exists.\n");
+    EXPECT_EQ(files::readText(folder_ / "a.kbs"), "Dim x As Byte\n");
+}

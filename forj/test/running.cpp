@@ -68,6 +68,8 @@ TEST(Forj, SaysWhatKeepsAProjectFromBeingBuilt) {
          "-1\n/w/demo/demo.kpr referes to invalid platform None\n"},
         {"[project]\nplatform=../plat/P1\n", "path=a.kbs\ntype=basic\n",
          "-1\n/w/demo/demo.kpr referes to invalid platform ../plat/P1\n"},
+        {"[project]\nplatform=P1\noutput=A.kbs\n", "path=a.kbs\ntype=basic\n",
+         "-5\nunable to write 'A.kbs': it belongs to the project\n"},
         {"[project]\nplatform=P2\n", "path=a.kbs\ntype=basic\n",
          "-2\n/w/demo/demo.kpr referes to invalid platform P2\n"},
     };
