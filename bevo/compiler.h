@@ -46,12 +46,12 @@ private:
     void RecordLine() { program.lines.record(position, CodeSize()); } // the current position has code from here on
     uint32_t CodeSize() const { return emitter.size(MOFA_SECTION_CODE); }
 
-    // tokens.cpp: the parser's view of the token stream
+    // tokens.cpp: the parser's view of the token stream. A token stays until the next one is read.
     const Token& PeekToken(size_t ahead = 0) { return preprocessor.PeekToken(ahead); }
-    Token NextToken();           // consumes it
-    Token ExpectToken(int kind); // error 1006 "'%s' expected"
-    Token ExpectName();          // error 1006 "identifier expected"
-    bool AcceptToken(int kind);  // consumes the next token only when it is this
+    const Token& NextToken();           // consumes it
+    const Token& ExpectToken(int kind); // error 1006 "'%s' expected"
+    const Token& ExpectName();          // error 1006 "identifier expected"
+    bool AcceptToken(int kind);         // consumes the next token only when it is this
 
     // declarations.cpp
     void ParseDim(bool isPublic); // Dim and Declare

@@ -32,7 +32,8 @@ static Token takeUnread(PARSE_CONTEXT& input) {
 Token CLexProcessor::GetRawToken() {
     while (true) {
         PARSE_CONTEXT& input = inputs_.back();
-        Token token = !input.unread.empty() ? takeUnread(input) : input.page ? ReadPage(input) : ReadCode(input);
+        if (!input.unread.empty()) return takeUnread(input);
+        const Token token = input.page ? ReadPage(input) : ReadCode(input);
         if (token.kind != tokenEnd || inputs_.size() == 1) return token;
         inputs_.pop_back();
     }

@@ -3,13 +3,9 @@
 #include "bevo/diagnostics.h"
 #include "bevo/keywords.h"
 
-Token CPreProcessor::GetToken() {
-    Token token = PeekToken();
-    if (token.kind == tokenEnd) return token;
-    if (++next_ == output_.size()) {
-        output_.clear();
-        next_ = 0;
-    }
+const Token& CPreProcessor::GetToken() {
+    const Token& token = PeekToken();
+    if (token.kind != tokenEnd) ++next_;
     return token;
 }
 
@@ -21,7 +17,7 @@ void CPreProcessor::Reset() {
 }
 
 void CPreProcessor::readAhead(size_t ahead) {
-    if (next_) output_.erase(output_.begin(), output_.begin() + ptrdiff_t(next_));
+    output_.erase(output_.begin(), output_.begin() + ptrdiff_t(next_));
     next_ = 0;
     while (!ended_ && output_.size() <= ahead)
         step();

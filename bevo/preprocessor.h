@@ -26,7 +26,7 @@ public:
         if (next_ + ahead >= output_.size()) readAhead(ahead);
         return output_[std::min(next_ + ahead, output_.size() - 1)];
     }
-    Token GetToken();
+    const Token& GetToken(); // stays until the next one is read
 
     // Reading goes on in this input until it ends.
     using CLexProcessor::Push;

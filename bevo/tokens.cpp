@@ -1,8 +1,8 @@
 #include "bevo/compiler.h"
 #include "bevo/keywords.h"
 
-Token CBasicCompiler::NextToken() {
-    const Token token = preprocessor.GetToken();
+const Token& CBasicCompiler::NextToken() {
+    const Token& token = preprocessor.GetToken();
     // What ends with an included file is complete, unless the current item or statement began there.
     const bool leavesFile = lastToken.source && lastToken.source != token.position.source;
     if (leavesFile && (lastToken.source == itemSource || lastToken.source == position.source))
@@ -11,14 +11,14 @@ Token CBasicCompiler::NextToken() {
     return token;
 }
 
-Token CBasicCompiler::ExpectToken(int kind) {
-    const Token token = NextToken();
+const Token& CBasicCompiler::ExpectToken(int kind) {
+    const Token& token = NextToken();
     if (token.kind != kind) RaiseErrorAt(token, 1006, "'%s' expected", CKavorBasicTokenInfo::GetTokenName(kind));
     return token;
 }
 
-Token CBasicCompiler::ExpectName() {
-    const Token token = NextToken();
+const Token& CBasicCompiler::ExpectName() {
+    const Token& token = NextToken();
     if (token.kind != tokenName) RaiseErrorAt(token, 1006, "identifier expected");
     return token;
 }

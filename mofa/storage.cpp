@@ -57,7 +57,9 @@ void save(container::File& file, const std::string& path, MOFA_SAVE_OPTIONS opti
     }
     try {
         file.save(kind, [&](std::span<const uint8_t> bytes) { output->write(bytes); });
-        output->commit();
+        // A build writes many objects, and compiles a damaged one again.
+        using Content = files::Replacement::Content;
+        output->commit(kind == container::Kind::object ? Content::renewable : Content::unique);
     } catch (const errors::SystemError& error) {
         fail(error.code(), "error writing file '%s'", path);
     }

@@ -262,9 +262,9 @@ void Replacement::flush() {
     buffer_.clear();
 }
 
-void Replacement::commit() {
+void Replacement::commit(Content content) {
     flush();
-    if (!temporary_.empty() && fdatasync(descriptor_) != 0) fail(target_);
+    if (!temporary_.empty() && content == Content::unique && fdatasync(descriptor_) != 0) fail(target_);
     if (close(std::exchange(descriptor_, -1)) != 0) fail(target_);
     if (temporary_.empty()) return;
     if (rename(temporary_.c_str(), target_.c_str()) != 0) fail(target_);

@@ -45,7 +45,9 @@ public:
     Replacement& operator=(const Replacement&) = delete;
     void write(std::span<const uint8_t> bytes);
     void write(std::string_view text);
-    void commit();
+    // What can be made again needn't wait for the disk; a power failure may leave it damaged.
+    enum class Content { unique, renewable };
+    void commit(Content content = Content::unique);
 
 private:
     void flush();
