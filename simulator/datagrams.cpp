@@ -119,7 +119,7 @@ uint16_t Datagrams::portOf(const Socket& socket, const DatagramHeader& header) c
 
 void Datagrams::SendUdpDatagram(Socket& socket, const DatagramHeader& header) {
     buffers_.BufferRead(buffers_.of(socket.number, SocketBuffer::transmit), links_.packet(udpData, header.length));
-    uint32_t to = header.toSender ? header.ip : socket.remoteIp;
+    uint32_t to = header.toSender ? uint32_t(header.ip) : socket.remoteIp;
     if (header.interface & DatagramHeader::broadcast) to = network::broadcastAddress;
     sendUdp(routeOf(socket, header), links_.ownIp(socket.interface), to,
             {.from = socket.localPort, .to = portOf(socket, header)}, header.length);

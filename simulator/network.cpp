@@ -200,8 +200,10 @@ void Network::IdleScan() {
         ++socket.idleTime;
         if (!socket.idleTimeout)
             socket.idleTime = 1;
+        else if (socket.idleTime > socket.idleTimeout && isStream(socket))
+            tcp_.reset(socket, codeTcpIdle);
         else if (socket.idleTime > socket.idleTimeout)
-            isStream(socket) ? tcp_.reset(socket, codeTcpIdle) : table.close(socket, codeIdle);
+            table.close(socket, socket.protocol == tcpSocket ? codeTcpIdle : codeIdle);
     }
 }
 

@@ -26,9 +26,10 @@ void PortObject::PortSetDatagramMode(bool mode) {
 bool PortObject::PortDeliver(std::span<const uint8_t> bytes) {
     if (blocked_ || bytes.empty()) return false;
     if (target_) {
+        uint32_t before = target_->written();
         target_->PortAppend(textOf(bytes));
         target_->PortCommit();
-        return true;
+        return target_->written() > before;
     }
     auto stored = textOf(bytes).substr(0, receiveFree());
     if (stored.empty()) return false;

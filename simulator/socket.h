@@ -1,7 +1,7 @@
 #pragma once
 // A socket of the device's TCP/IP stack: what the application has set, and the connection.
 
-#include "platform/network.h"
+#include "common/protocol/packets.h"
 
 #include <cstdint>
 #include <string>
@@ -81,7 +81,7 @@ struct DatagramHeader {
     uint16_t length = 0;  // of the data
     uint8_t toSender = 0; // transmit: 1 goes to the address in here instead of the socket's peer
     network::MacAddress mac{};
-    uint32_t ip = 0;
+    packets::Big32 ip{};
     uint8_t reserved = 0;
     uint16_t port = 0; // raw: the EtherType
     uint8_t interface = 0;
@@ -134,6 +134,8 @@ struct Socket {
     // TCP. The bytes read from the transmit buffer but not released are those in flight.
     uint32_t sendNext = 0, sendUnacknowledged = 0, receiveNext = 0;
     uint32_t peerStart = 0;  // sequence number of the peer's SYN
+    uint32_t roomEnd = 0;    // the peer may send data up to here
+    uint32_t earlyEnd = 0;   // data up to here has come too early, and has to come again
     uint32_t peerWindow = 0; // what is left of it
     uint16_t ownMss = 0, peerMss = 0;
     bool zeroWindow = false;

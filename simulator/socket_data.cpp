@@ -47,6 +47,7 @@ std::string SocketData::SocketPeek(Socket& socket, size_t most) {
 std::string SocketData::SocketRead(Socket& socket, size_t most) {
     std::string data = buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
     if (socket.protocol != tcpSocket) inHand(socket).left -= uint16_t(data.size());
+    if (socket.windowUpdatePending) device_.wakeMainLoop(); // the peer may wait for room
     return data;
 }
 
@@ -92,7 +93,8 @@ void SocketData::SocketWrite(Socket& socket, std::string_view text) {
             bool fits = buffers_.BufferWrite(buffer, bytesOfHeader({})) == sizeof(DatagramHeader);
             if (!fits) return buffers_.BufferDiscardWrite(buffer);
         }
-        size_t most = network_.links.mostToSend(socket.targetInterface) + sizeof(DatagramHeader);
+        uint8_t interface = socket.inUse() ? socket.interface : socket.targetInterface;
+        size_t most = network_.links.mostToSend(interface) + sizeof(DatagramHeader);
         text = text.substr(0, most - std::min<size_t>(most, buffers_.BufferPendingWrite(buffer)));
     }
     buffers_.BufferWrite(buffer, bytesOf(text));
@@ -262,6 +264,7 @@ void SocketData::addCalls() {
         add(number, [=, this](Syscall& call) {
             buffers_.BufferWrite(buffer(kind), bytesOf(call.ArgString(0)));
             buffers_.BufferCommitWrite(buffer(kind));
+            device_.wakeMainLoop();
         });
     };
 

@@ -153,7 +153,9 @@ void SocketCalls::addState() {
     };
     get(534, [=](const Socket& socket) { return header(socket) ? interfaceOf(*header(socket)) : socket.interface; });
     get(220, [=](const Socket& socket) { return DottedText(header(socket) ? header(socket)->mac : socket.remoteMac); });
-    get(221, [=](const Socket& socket) { return dottedIp(header(socket) ? header(socket)->ip : socket.remoteIp); });
+    get(221, [=](const Socket& socket) {
+        return dottedIp(header(socket) ? uint32_t(header(socket)->ip) : socket.remoteIp);
+    });
     get(222, [this](const Socket& socket) {
         return socket.protocol == tcpSocket ? socket.remotePort : data_.inHand(socket).header.port;
     });

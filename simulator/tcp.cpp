@@ -52,6 +52,9 @@ bool isClosedByPeer(const Socket& socket) {
 // The device has closed the connection, or is about to because the peer has.
 bool isClosing(const Socket& socket) { return isClosedByPeer(socket) || socket.state == SocketState::finSent; }
 
+// Something that the peer has sent is missing, and what came behind it was not kept.
+bool missesData(const Socket& socket) { return CompareSequence(socket.earlyEnd, socket.receiveNext) > 0; }
+
 bool isFinInFlight(const Socket& socket) { return socket.finWasSent && socket.sendNext == socket.finSequence + 1; }
 bool isFinAcknowledged(const Socket& socket) {
     return socket.finWasSent && socket.sendUnacknowledged == socket.finSequence + 1;
@@ -153,7 +156,7 @@ void Tcp::completeConnection(Socket& socket, const Segment& segment) {
 // What a SYN tells about its sender. Data that the last connection left unsent goes out on this one.
 void Tcp::begin(Socket& socket, const Segment& segment) {
     socket.peerStart = segment.sequence;
-    socket.receiveNext = segment.sequence + 1;
+    socket.receiveNext = socket.roomEnd = socket.earlyEnd = segment.sequence + 1;
     socket.peerMss = segment.mss;
     socket.peerWindow = segment.window;
     socket.zeroWindow = !segment.window;
@@ -207,6 +210,8 @@ void Tcp::processStream(Socket& socket, const Source& from, const Segment& segme
         socket.state = isFinInFlight(socket) ? SocketState::lastAck : SocketState::peerClosed;
         table_.reportState(socket, codePeerClosed);
     }
+    // Peers count repeated acknowledgements as a sign of loss only when there is no data with them.
+    if (needsAnswer && missesData(socket)) return sendSegment(socket, TcpHeader::acknowledge);
     sendStream(socket, needsAnswer);
 }
 
@@ -251,6 +256,9 @@ bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
 bool Tcp::takeData(Socket& socket, const Segment& segment) {
     int32_t known = CompareSequence(socket.receiveNext, segment.sequence);
     bool isTooEarly = known < 0;
+    uint32_t end = segment.sequence + segment.length;
+    if (isTooEarly && CompareSequence(end, socket.earlyEnd) > 0 && CompareSequence(end, socket.roomEnd) <= 0)
+        socket.earlyEnd = end;
     auto fresh = segment.data.subspan(isTooEarly ? segment.data.size() : std::min(size_t(known), segment.data.size()));
     if (socket.isEstablished())
         socket.receiveNext += store(socket, fresh);
@@ -368,19 +376,18 @@ bool Tcp::sendStream(Socket& socket, bool acknowledge) {
 }
 
 void Tcp::sendSegment(Socket& socket, uint8_t flags, uint32_t size) {
-    BufferHandle receive = of(socket, SocketBuffer::receive);
+    if (flags & TcpHeader::syn) socket.ownMss = ownMss(socket);
     TcpHeader header{.from = socket.localPort,
                      .to = socket.remotePort,
                      .sequence = socket.sendNext,
                      .flags = flags,
-                     .window = uint16_t(buffers_.BufferFree(receive))};
+                     .window = offerRoom(socket)};
     if (flags & TcpHeader::acknowledge) header.acknowledgement = socket.receiveNext;
     size = buffers_.BufferRead(sending(socket), links_.packet(tcpData, size));
     socket.sendNext += size;
     socket.peerWindow -= size;
 
     if (flags & TcpHeader::syn) {
-        socket.ownMss = ownMss(socket);
         links_.WriteFrame(tcpData, std::array<uint8_t, mssOptionSize>{
                                        optionMss, mssOptionSize, uint8_t(socket.ownMss >> 8), uint8_t(socket.ownMss)});
         size = mssOptionSize;
@@ -476,7 +483,20 @@ uint16_t Tcp::ownMss(const Socket& socket) const {
     return uint16_t(std::min<uint32_t>(half ? half - 1 : 0, links_.mostToReceive(socket.interface)));
 }
 
+// While data has to come again, the end of the room stays: new data would come too early as well, and a peer that
+// learns of more room does not take the acknowledgement for a sign of loss.
+uint16_t Tcp::offerRoom(Socket& socket) {
+    uint32_t room = buffers_.BufferFree(of(socket, SocketBuffer::receive));
+    if (missesData(socket)) {
+        int32_t known = CompareSequence(socket.roomEnd, socket.receiveNext);
+        room = std::min(room, uint32_t(std::max<int32_t>(known, socket.ownMss)));
+    }
+    socket.roomEnd = socket.receiveNext + room;
+    return uint16_t(room);
+}
+
 bool Tcp::hasMuchRoom(const Socket& socket) const {
+    if (missesData(socket)) return false;
     BufferHandle buffer = of(socket, SocketBuffer::receive);
     uint32_t room = buffers_.BufferFree(buffer);
     return room > socket.ownMss && room > buffers_.BufferCapacity(buffer) / 2;

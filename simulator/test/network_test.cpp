@@ -93,6 +93,14 @@ TEST_F(NetworkTest, UdpDatagramsAreReadOneAtATime) {
     EXPECT_EQ(device.result<uint8_t>(189), 1);
 }
 
+TEST_F(NetworkTest, DatagramsStandBehindTheirSendersAddresses) {
+    listen(0, udpSocket, "2000");
+    set(245, uint8_t(0)); // no events
+    sendUdp(0x1234, 2000, "data");
+    EXPECT_EQ(buffers.peek(buffers.of(0, SocketBuffer::receive), 99),
+              std::string("\4\0\0\2\0\0\0\0\x09\x0A\0\0\2\0\x34\x12\1\0data", 22));
+}
+
 TEST_F(NetworkTest, DatagramThatDoesNotFitIsLostWhole) {
     listen(0, udpSocket, "2000", 1);
     set(245, uint8_t(0)); // no events
@@ -213,6 +221,13 @@ TEST_F(NetworkTest, LooksForItsPeerSevenTimes) {
     }
     expectNothing();
     EXPECT_EQ(codes(), (Codes{0x20, 0x14}));
+
+    set(219, uint16_t(2));
+    command(0, 226);
+    receive();
+    pass(150);
+    expectNothing(); // there is nobody yet to be told of the end
+    EXPECT_EQ(codes(), (Codes{0x20, 0x0F}));
 }
 
 TEST_F(NetworkTest, AutomaticPortsStartAgainAfter256) {

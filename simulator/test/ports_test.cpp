@@ -72,6 +72,8 @@ TEST(PortObject, RedirectedDataIsSentByTheTarget) {
     EXPECT_TRUE(port.PortDeliver(bytesOf("data")));
     EXPECT_EQ(port.receiveCount(), 4);
     EXPECT_EQ(textOf(target.nextToSend()), "data");
+    EXPECT_TRUE(port.PortDeliver(std::vector<uint8_t>(1000)));
+    EXPECT_FALSE(port.PortDeliver(bytesOf("too much")));
     port.PortClearReceive();
     EXPECT_EQ(target.written(), 0);
 }

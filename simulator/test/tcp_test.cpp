@@ -175,6 +175,37 @@ TEST_F(TcpTest, TakesOnlyDataThatFollows) {
     EXPECT_EQ(read(0), "abc, then");
 }
 
+// Otherwise the host would neither take the answers for a sign of loss nor ever get to the end of what is missing.
+TEST_F(TcpTest, OffersNoMoreRoomWhileDataIsMissing) {
+    connect();
+    set(245, uint8_t(0)); // no events
+    window = 0;
+    send(ack | psh, "abc");
+    own += 3;
+    uint16_t room = receive().tcp.window;
+    read(0);
+    write(0, "answer");
+    window = 4000;
+    own += 3;
+    for (std::string_view data : {"", "answer"}) {
+        if (data.empty()) send(ack | psh, "later");
+        Frame frame = receive();
+        EXPECT_EQ(frame.data, data);
+        EXPECT_EQ(frame.tcp.acknowledgement, own - 3);
+        EXPECT_EQ(frame.tcp.window, room);
+    }
+    known += 6;
+    own -= 3;
+    send(ack | psh, "def");
+    own += 3;
+    EXPECT_EQ(receive().tcp.window, room - 3);
+    read(0);
+    device.settle();
+    expectNothing();
+    send(ack | psh, "later");
+    EXPECT_EQ(receive().tcp.window, room - 2); // 3 bytes of "abc" have gone, 5 have come
+}
+
 TEST_F(TcpTest, AcknowledgesOnlyWhatFits) {
     connect(1);
     set(245, uint8_t(0));

@@ -49,7 +49,7 @@ private:
     }
 
     RawTransport adapter_;
-    BadLine up_{3}, down_{20}; // faults in a thousand
+    BadLine up_{5}, down_{20}; // faults in a thousand
     std::deque<BadLine::Packet> arriving_;
 };
 
@@ -78,8 +78,6 @@ struct Client {
 };
 
 void exchangeMegabytes() {
-    // After every gap the computer waits, because the device does not keep what comes too early. Not for long, here.
-    process::run({"/usr/bin/env", "ip", "route", "replace", "10.0.0.0/24", "dev", "left", "rto_min", "5ms"});
     TestHost log;
     BadCable cable(log);
     Station station(1, randomMegabyte(2), &cable);
