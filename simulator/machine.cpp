@@ -2,7 +2,6 @@
 
 #include "simulator/device.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace {
@@ -10,16 +9,11 @@ namespace {
 constexpr uint32_t haltSyscall = 69;
 constexpr uint32_t doEventsSyscall = 135;
 constexpr size_t mostDoEvents = 48;
+constexpr uint32_t codeAddressSize = 3;
 
 // A doevents in these handlers returns at once.
 bool ignoresDoEvents(uint8_t code) {
     return code == eventSocketState || code == eventSocketMessage || code == eventWireless || code == 23;
-}
-
-// Would the debugger stop here if the machine ran on?
-bool stopsAt(const pcode::DebugControl& control, const pcode::Registers& registers) {
-    return !control.runFlag || control.runTo == registers.pc || std::ranges::count(control.breakpoints, registers.pc) ||
-           (control.step && control.step->endsAt(registers.pc, registers.callDepth));
 }
 
 }
@@ -168,6 +162,8 @@ void Machine::execute() {
         endEvent();
     else if (stop == pcode::Stop::Syscall)
         serveSyscall(core_.syscall);
+    else if (stop == pcode::Stop::CallDepth && !debugMode_)
+        core_.registers.pc += codeAddressSize; // of the call that found no room
     else
         stopFor(stop);
 }
@@ -213,7 +209,8 @@ void Machine::showDebugText(std::string_view text) {
     if (!device_.image.mailbox || !debugMode_) return;
     device_.memory.write(device_.image.mailbox + 1, uint8_t(255));
     device_.memory.setString(device_.image.mailbox, text);
-    debugText_ = stopsAt(core_.control(), core_.registers) ? DebugText::atStop : DebugText::alone;
+    bool stopsHere = core_.control().pausesAt(core_.registers.pc, core_.registers.callDepth);
+    debugText_ = stopsHere ? DebugText::atStop : DebugText::alone;
 }
 
 void Machine::accessProperty(uint32_t syscall, PropertyAccess access) {

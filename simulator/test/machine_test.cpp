@@ -133,6 +133,19 @@ TEST(Machine, ReleasedApplicationGoesOnBehindItsFaults) {
     EXPECT_TRUE(device.machine.runRequested());
 }
 
+TEST(Machine, CallWithoutRoomIsPassedOverWithItsAddress) {
+    TestDevice device;
+    Application application;
+    application.code.assign(RET, RET); // so that the address of what follows would be an instruction
+    application.on(eventLinkChange,
+                   {CALL, RET, 0, 0, LOA8, 0, 1, 0, 0, LOB8 | Immediate, 1, ADD, STO8, 0, 1, 0, 0, RET});
+    device.startWith(application);
+    device.settle();
+    device.PostEvent(eventLinkChange);
+    device.settle();
+    EXPECT_EQ(device.memory.read<uint8_t>(trace), 11); // the handler and the 10 calls that the stack holds
+}
+
 TEST(Events, RingTakesWholeEventsOnly) {
     EventRing ring;
     std::array<uint8_t, 2> parameters{0, 0};
