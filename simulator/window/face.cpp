@@ -93,10 +93,14 @@ void Lamp::paintEvent(QPaintEvent*) {
 Key::Key(const QString& text, Shape shape, std::function<void(bool)> changed) : shape_(shape) {
     setText(text);
     setFocusPolicy(Qt::NoFocus);
-    setFixedSize(shape == Shape::key ? QSize(52, 44) : QSize(48, 48));
     // Dragging the mouse off a button releases it too.
     connect(this, &QAbstractButton::pressed, this, [changed] { changed(true); });
     connect(this, &QAbstractButton::released, this, [changed] { changed(false); });
+}
+
+void Key::enlarge(double times) {
+    times_ = times;
+    updateGeometry();
 }
 
 void Key::paintEvent(QPaintEvent*) {
@@ -104,7 +108,7 @@ void Key::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::Antialiasing);
     QRectF area = QRectF(rect()).adjusted(2, 2, -2, -4);
     QPainterPath cap;
-    double radius = shape_ == Shape::key ? 7 : area.height() / 2;
+    double radius = shape_ == Shape::key ? 7 * times_ : area.height() / 2;
     if (shape_ == Shape::round) area.setWidth(area.height());
     area.moveLeft((width() - area.width()) / 2);
     cap.addRoundedRect(area, radius, radius);
@@ -117,7 +121,7 @@ void Key::paintEvent(QPaintEvent*) {
     painter.drawPath(cap);
 
     QFont font = this->font();
-    font.setPixelSize(shape_ == Shape::key ? 15 : 12);
+    font.setPixelSize(int((shape_ == Shape::key ? 15 : 12) * times_));
     font.setBold(true);
     QRect inside = cap.boundingRect().toRect().adjusted(3, 0, -3, 0);
     while (font.pixelSize() > 8 && QFontMetrics(font).horizontalAdvance(text()) > inside.width())
@@ -148,10 +152,11 @@ Face::Face(Panel& panel, std::function<void()> reset)
     auto* buttons = new QHBoxLayout;
     buttons->setSpacing(12);
     buttons->addStretch();
-    buttons->addWidget(new Key("MD", Key::Shape::round, [this](bool held) { panel_.mdButton = held; }));
-    auto* resetButton = new Key("RST", Key::Shape::round, [](bool) {});
-    connect(resetButton, &QAbstractButton::clicked, this, reset);
-    buttons->addWidget(resetButton);
+    mdButton_ = new Key("MD", Key::Shape::round, [this](bool held) { panel_.mdButton = held; });
+    buttons->addWidget(mdButton_);
+    resetButton_ = new Key("RST", Key::Shape::round, [](bool) {});
+    connect(resetButton_, &QAbstractButton::clicked, this, reset);
+    buttons->addWidget(resetButton_);
     auto* controls = new QVBoxLayout;
     controls->addLayout(keypad);
     controls->addStretch();
@@ -179,6 +184,18 @@ void Face::refresh() {
     labels_ = labels;
     for (unsigned i = 0; i < Panel::keys; ++i)
         keys_[i]->setText(QString::fromStdString(labels_[i]));
+}
+
+// The display grows by whole numbers; the keys take what it leaves.
+void Face::resizeEvent(QResizeEvent*) {
+    QSize spare = size() - layout()->minimumSize();
+    int more = std::max(0, std::min(spare.width() / Panel::width, spare.height() / Panel::height));
+    double keysWidth = 4 * keys_[0]->minimumSizeHint().width();
+    double times = std::clamp(1 + (spare.width() - more * Panel::width) / keysWidth, 1.0, 1.0 + more);
+    for (Key* key : keys_)
+        key->enlarge(times);
+    mdButton_->enlarge(times);
+    resetButton_->enlarge(times);
 }
 
 void Face::paintEvent(QPaintEvent*) {

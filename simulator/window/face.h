@@ -43,12 +43,16 @@ class Key : public QAbstractButton {
 public:
     enum class Shape { key, round };
     Key(const QString& text, Shape shape, std::function<void(bool held)> changed);
+    void enlarge(double times);
+    QSize sizeHint() const override { return (QSizeF(minimumSizeHint()) * times_).toSize(); }
+    QSize minimumSizeHint() const override { return shape_ == Shape::key ? QSize(52, 44) : QSize(48, 48); }
 
 protected:
     void paintEvent(QPaintEvent*) override;
 
 private:
     Shape shape_;
+    double times_ = 1;
 };
 
 class Face : public QWidget {
@@ -57,6 +61,7 @@ public:
     void refresh();
 
 protected:
+    void resizeEvent(QResizeEvent*) override;
     void paintEvent(QPaintEvent*) override;
 
 private:
@@ -64,5 +69,6 @@ private:
     DisplayView* display_;
     Lamp *green_, *red_;
     std::array<Key*, Panel::keys> keys_;
+    Key *mdButton_, *resetButton_;
     std::array<std::string, Panel::keys> labels_; // as the keys show them
 };
