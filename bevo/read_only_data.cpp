@@ -14,11 +14,8 @@ static uint32_t groupAt(const uint8_t* bytes) {
 
 ReadOnlyItem& ReadOnlyData::add(std::span<const uint8_t> bytes) {
     ReadOnlyItem*& known = byContent_[std::string(bytes.begin(), bytes.end())];
-    if (known) return *known;
-    const uint32_t offset = place(bytes), size = uint32_t(bytes.size());
-    ReadOnlyItem*& item = byRange_[uint64_t(offset) << 32 | size];
-    if (!item) item = &items_.emplace_back(offset, size);
-    return *(known = item);
+    if (!known) known = &items_.emplace_back(place(bytes), uint32_t(bytes.size()));
+    return *known;
 }
 
 // The first place that has all the bytes, else one that overlaps the end of the pool, else the end itself.

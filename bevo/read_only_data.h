@@ -32,6 +32,5 @@ private:
     std::vector<uint8_t> pool_;
     std::deque<ReadOnlyItem> items_;
     std::unordered_map<std::string, ReadOnlyItem*> byContent_;
-    std::unordered_map<uint64_t, ReadOnlyItem*> byRange_;
     std::unordered_map<uint32_t, std::vector<uint32_t>> places_; // where each group of four bytes occurs
 };
