@@ -177,7 +177,8 @@ void CBasicCompiler::ParseFor() {
 
     const Token next = ExpectToken(keywordNext);
     const Token name = PeekToken();
-    if (name.kind == tokenName && isOnLineOf(name, next.position)) ParsePostfix();
+    // The loop's variable needs no code. On a page another statement can follow: Next ?><? put("x")
+    if (name.kind == tokenName && isOnLineOf(name, next.position)) ParseAssignment();
 }
 
 void CBasicCompiler::ParseWhile() {

@@ -53,6 +53,7 @@ TEST(Programs, Loops) {
                   {"For i = 1 To 3\nprint(i)\nNext i", "1 2 3"},
                   {"For i = 3 To 1 Step -1 print(i) Next\nprint(i)", "3 2 1 0"},
                   {"For i = 2 To 1\nprint(i)\nNext\nprint(i)", "2"},
+                  {"For i = 1 To 2 print(i) Next print(7) For i = 1 To 2 print(i) Next i = 9 print(i)", "1 2 7 1 2 9"},
                   {"For l = 99999 To 100001\nprint(l)\nNext", "99999 100000 100001"},
                   {"For r = 0 To 1 Step 1 print(r) Next", "0 1"},
                   {"For i = 1 To 9\nFor j = 1 To 9\nIf j = 2 Then Exit For\nprint(i * 10 + j)\nNext\n"
