@@ -33,7 +33,10 @@ void Emitter::AddReference(ReferenceList& list) {
 
 ADDRESS& Emitter::SubAddress(ADDRESS& base, uint32_t offset) {
     ADDRESS*& address = subAddresses_[{&base, offset}];
-    if (!address) address = &addresses_.emplace_back(AddressTag{AddressTag::element}, uint8_t(0), &base, offset);
+    if (!address) {
+        address = &addresses_.emplace_back(AddressTag{AddressTag::element}, uint8_t(0), &base, offset);
+        elements_.push_back(address);
+    }
     return *address;
 }
 

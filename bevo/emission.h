@@ -39,6 +39,7 @@ public:
     ADDRESS& SubAddress(ADDRESS& base, uint32_t offset);
     void DefineLabel(ADDRESS& address);
     Pool<ADDRESS>& addresses() { return addresses_; }
+    const std::vector<ADDRESS*>& elements() const { return elements_; } // those of them that have a base
 
     const pcode::AddressWidths widths;
     ReadOnlyData readOnly;
@@ -62,6 +63,7 @@ private:
     std::array<std::vector<uint8_t>, MOFA_SECTION_FILE_DATA + 1> sections_;
     Pool<Reference> references_;
     Pool<ADDRESS> addresses_;
+    std::vector<ADDRESS*> elements_;
 
     struct Place {
         const ADDRESS* base;

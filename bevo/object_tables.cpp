@@ -3,7 +3,6 @@
 void ObjectTables::write() {
     writeNames(MOFA_SECTION_LIB_NAME_DIR, program_.libraries);
     writeNames(MOFA_SECTION_INC_NAME_DIR, program_.includedFiles);
-    numberAddresses();
     writeAddresses();
     writeTypes();
     writeFunctions();
@@ -25,26 +24,24 @@ void ObjectTables::writeNames(MOFA_SECTIONS section, const Program::Names& names
 
 static bool isUsed(const ADDRESS& address) { return address.isDefined() || !address.references.empty(); }
 
-// What nothing refers to and nothing defines gets no entry, unless it is the base of something that does.
-void ObjectTables::numberAddresses() {
-    static constexpr int wanted = -2;
-    for (ADDRESS& address : emitter_.addresses()) {
-        if (!address.base) continue;
-        address.flags |= address.base->flags;
-        if (isUsed(address))
-            for (ADDRESS* base = address.base; base && base->index != wanted; base = base->base)
+// Whatever an element or member that is used belongs to is written, too. A base is always older than its elements.
+void ObjectTables::markBases() {
+    for (ADDRESS* element : emitter_.elements()) {
+        element->flags |= element->base->flags;
+        if (isUsed(*element))
+            for (ADDRESS* base = element->base; base && base->index != wanted; base = base->base)
                 base->index = wanted;
     }
+}
+
+// What nothing refers to and nothing defines gets no entry.
+void ObjectTables::writeAddresses() {
+    markBases();
     int next = 0;
     for (ADDRESS& address : emitter_.addresses()) {
         const bool isWritten = address.tag.kind != AddressTag::none && (isUsed(address) || address.index == wanted);
         address.index = isWritten ? next++ : -1;
-    }
-}
-
-void ObjectTables::writeAddresses() {
-    for (const ADDRESS& address : emitter_.addresses()) {
-        if (address.index < 0) continue;
+        if (!isWritten) continue;
         name_.clear();
         appendTag(address, name_);
         add(MOFA_ADDRESS_ENTRY{.m_Flags = address.flags,

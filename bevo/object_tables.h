@@ -19,7 +19,7 @@ public:
 
 private:
     void writeNames(MOFA_SECTIONS section, const Program::Names& names);
-    void numberAddresses();
+    void markBases();
     void writeAddresses();
     void writeTypes();
     void writeType(const DATA_TYPE& type);
@@ -39,6 +39,7 @@ private:
     void finish(MOFA_SECTIONS section); // the table that add() has filled
     void writeSection(MOFA_SECTIONS section, const std::vector<uint8_t>& bytes);
 
+    static constexpr int wanted = -2; // the index of an address that has none yet but needs one
     IMofaFileBase& file_;
     Program& program_;
     Emitter& emitter_;
