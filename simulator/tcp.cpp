@@ -255,11 +255,13 @@ bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
 // both miss something would go on forever.
 bool Tcp::takeData(Socket& socket, const Segment& segment) {
     int32_t known = CompareSequence(socket.receiveNext, segment.sequence);
-    bool isTooEarly = known < 0;
-    uint32_t end = segment.sequence + segment.length;
-    if (isTooEarly && CompareSequence(end, socket.earlyEnd) > 0 && CompareSequence(end, socket.roomEnd) <= 0)
-        socket.earlyEnd = end;
-    auto fresh = segment.data.subspan(isTooEarly ? segment.data.size() : std::min(size_t(known), segment.data.size()));
+    if (known < 0) {
+        uint32_t end = segment.sequence + segment.length;
+        bool isOffered = CompareSequence(socket.roomEnd, end) >= 0;
+        if (isOffered && CompareSequence(end, socket.earlyEnd) > 0) socket.earlyEnd = end;
+        return segment.length || segment.has(TcpHeader::fin);
+    }
+    auto fresh = segment.data.subspan(std::min(size_t(known), segment.data.size()));
     if (socket.isEstablished())
         socket.receiveNext += store(socket, fresh);
     else if (!isClosedByPeer(socket))
