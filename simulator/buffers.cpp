@@ -203,6 +203,7 @@ std::string BufferMemory::peek(BufferHandle buffer, size_t most) const {
 
 std::string BufferMemory::take(BufferHandle buffer, size_t most) {
     std::string bytes = peek(buffer, most);
+    if (bytes.empty()) return bytes;
     BufferRead(buffer, {reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
     BufferCommitRead(buffer);
     return bytes;
@@ -295,10 +296,6 @@ void BufferMemory::addSyscalls() {
         BufferHandle buffer = call.ArgByte(0) < slots ? handles_[call.ArgByte(0)] : 0;
         call.SetResultDword(1, buffer / DataMemory::pageSize);
         call.SetResultDword(5, BufferPages(buffer));
-    });
-    syscalls.add(81, [this](Syscall& call) {
-        std::lock_guard lock(device_.mutex);
-        call.SetResultByte(1, redirect(device_.selected.socket, call.ArgByte(0)));
     });
 }
 

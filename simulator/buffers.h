@@ -72,6 +72,7 @@ public:
     BufferHandle of(uint8_t socket, SocketBuffer buffer) const;
     uint8_t redirection(uint8_t socket) const { return redirections_[socket]; }
     static constexpr uint8_t firstRedirectionSocket = 6; // 6 to 21; 1 to 4 are serial ports, 0 is no redirection
+    uint8_t redirect(uint8_t socket, uint8_t target);    // returns the target, or 0 when there is none such
     BufferHandle wireless() const { return handles_[wirelessSlot]; }
     uint32_t pppFrameSize() const { return BufferPages(handles_[pppSlot]) * DataMemory::pageSize; }
 
@@ -92,7 +93,6 @@ private:
     void BufferRelocate(std::span<const uint8_t> bytes, BufferHandle from, BufferHandle to);
     static size_t socketSlot(uint8_t socket, SocketBuffer buffer);
     uint16_t request(size_t slot, uint16_t pages);
-    uint8_t redirect(uint8_t socket, uint8_t target);
     void addSyscalls();
 
     Device& device_;

@@ -36,7 +36,7 @@ SocketData::SocketData(Device& device)
 // Reading.
 
 size_t SocketData::readable(const Socket& socket, size_t most) {
-    if (socket.httpMode) return 0;
+    if (socket.httpMode || network_.table.feedsConnection(socket)) return 0;
     return socket.protocol == tcpSocket ? most : std::min<size_t>(most, inHand(socket).left);
 }
 
@@ -53,6 +53,7 @@ std::string SocketData::SocketRead(Socket& socket, size_t most) {
 
 bool SocketData::SocketNextDatagram(Socket& socket) {
     if (socket.protocol == tcpSocket) return true;
+    if (network_.table.feedsConnection(socket)) return false;
     BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::receive);
     auto& [header, left] = inHand(socket);
     dropDatagram(socket);
@@ -66,9 +67,9 @@ bool SocketData::SocketNextDatagram(Socket& socket) {
 }
 
 void SocketData::dropDatagram(const Socket& socket) {
-    uint16_t& left = inHand(socket).left;
-    buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), left);
-    left = 0;
+    uint16_t left = std::exchange(inHand(socket).left, uint16_t(0));
+    if (left && !network_.table.feedsConnection(socket))
+        buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), left);
 }
 
 bool SocketData::handlesDatagram(const Socket& socket) const {
@@ -295,7 +296,7 @@ void SocketData::addCalls() {
 
     add(236, [=, this](Syscall&) {
         if (current().httpMode) return;
-        buffers_.BufferClear(buffer(SocketBuffer::receive));
+        network_.table.clearReceived(current());
         inHand(current()).left = 0;
     });
     add(237, [=, this](Syscall&) {
@@ -309,17 +310,22 @@ void SocketData::addCalls() {
     });
 
     // What is on its way to a peer stays until the peer has it.
-    reader(637, [=, this](size_t most) {
-        bool isOwn = current().httpMode || (current().protocol == tcpSocket && current().inUse());
-        return isOwn ? std::string() : buffers_.take(buffer(SocketBuffer::transmit), most);
-    });
+    auto takeUnsent = [=, this](SocketBuffer kind, size_t most) {
+        bool isOnItsWay = current().httpMode || (current().protocol == tcpSocket && current().inUse());
+        return isOnItsWay ? std::string() : buffers_.take(buffer(kind), most);
+    };
+    reader(637, [=](size_t most) { return takeUnsent(SocketBuffer::transmit, most); });
+    reader(643, [=](size_t most) { return takeUnsent(SocketBuffer::combined, most); });
     reader(640, [=, this](size_t most) { return buffers_.take(buffer(SocketBuffer::reply), most); });
-    reader(643, [=, this](size_t most) { return buffers_.take(buffer(SocketBuffer::combined), most); });
     add(638, [=, this](Syscall& call) {
         if (current().protocol != tcpSocket || current().httpMode) return;
         buffers_.BufferWrite(buffer(SocketBuffer::receive), bytesOf(call.ArgString(0)));
         buffers_.BufferCommitWrite(buffer(SocketBuffer::receive));
         device_.wakeMainLoop();
+    });
+    add(81, [=, this](Syscall& call) {
+        dropDatagram(current()); // the rest of it is in the buffer that received it
+        call.SetResultByte(1, buffers_.redirect(current().number, call.ArgByte(0)));
     });
     appender(639, SocketBuffer::command);
     appender(641, SocketBuffer::variables);

@@ -65,11 +65,25 @@ bool SocketTable::isInUse(uint8_t interface) const {
     return std::ranges::any_of(sockets, [&](const Socket& s) { return s.inUse() && s.interface == interface; });
 }
 
+const Socket* SocketTable::redirection(const Socket& socket) const {
+    uint8_t target = buffers_.redirection(socket.number);
+    return target < BufferMemory::firstRedirectionSocket ? nullptr
+                                                         : &sockets[target - BufferMemory::firstRedirectionSocket];
+}
+
 bool SocketTable::hasDatagramHeaders(const Socket& socket) const {
     if (socket.protocol == tcpSocket) return false;
-    uint8_t target = buffers_.redirection(socket.number);
-    if (target < BufferMemory::firstRedirectionSocket) return target == 0;
-    return sockets[target - BufferMemory::firstRedirectionSocket].protocol != tcpSocket;
+    const Socket* target = redirection(socket);
+    return target ? target->protocol != tcpSocket : !buffers_.redirection(socket.number);
+}
+
+bool SocketTable::feedsConnection(const Socket& socket) const {
+    const Socket* target = redirection(socket);
+    return target && target->protocol == tcpSocket && target->inUse();
+}
+
+void SocketTable::clearReceived(const Socket& socket) {
+    if (!feedsConnection(socket)) buffers_.BufferClear(buffers_.of(socket.number, SocketBuffer::receive));
 }
 
 Socket* SocketTable::findConnection(uint8_t protocol, const Source& from, uint16_t port, bool isSyn) {

@@ -21,6 +21,9 @@ public:
     // Do its buffers hold datagrams with their headers? A socket whose data goes on to a serial port or a TCP socket is
     // one side of a bridge, and what it receives and sends is plain data.
     bool hasDatagramHeaders(const Socket& socket) const;
+    // Does its data go on to a TCP connection? Then only the peer of that one takes it out of the buffer.
+    bool feedsConnection(const Socket& socket) const;
+    void clearReceived(const Socket& socket);
 
     // Where a packet comes from. Raw frames have their EtherType as port.
     struct Source {
@@ -46,7 +49,9 @@ public:
     void repeatReports(); // of states that found no room among the events
 
 private:
+    const Socket* redirection(const Socket& socket) const; // null: none, or a serial port
+
     Device& device_;
-    const BufferMemory& buffers_;
+    BufferMemory& buffers_;
     uint8_t nextPort_ = 0;
 };

@@ -133,10 +133,11 @@ void Tcp::accept(Socket& socket, const Source& from, const Segment& segment) {
     socket.state = SocketState::synReceived;
     begin(socket, segment);
     socket.sendNext = socket.sendUnacknowledged = initialSequence_;
-    if (socket.httpMode)
-        for (auto buffer :
-             {SocketBuffer::receive, SocketBuffer::transmit, SocketBuffer::variables, SocketBuffer::combined})
+    if (socket.httpMode) {
+        table_.clearReceived(socket);
+        for (auto buffer : {SocketBuffer::transmit, SocketBuffer::variables, SocketBuffer::combined})
             buffers_.BufferClear(of(socket, buffer));
+    }
     socket.ArmRetransmission();
     table_.reportState(socket, codeIncoming);
     device_.PostMessage(messageSocketSend, socket.number);

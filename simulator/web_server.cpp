@@ -42,7 +42,7 @@ void WebServer::receive(Socket& socket) {
     if (!socket.http.responding)
         HttpReadRequest(socket);
     else if (!socket.proxyOutput) // where this may be the next request
-        buffers_.BufferClear(buffer);
+        network_.table.clearReceived(socket);
     socket.dataArmed = buffers_.BufferLength(buffer) ? Socket::waits : Socket::armed;
     device_.wakeMainLoop();
 }

@@ -141,6 +141,34 @@ TEST_F(NetworkTest, RedirectedSocketsMakeABridge) {
     expectNothing();
 }
 
+// The application can't take from a connection what its peer may need once more.
+TEST_F(NetworkTest, RedirectedDataBelongsToItsConnection) {
+    listen(1, tcpSocket, "80", 4);
+    listen(0, udpSocket, "2000", 4);
+    handlers[eventSocketData] = [&](const Event&) {
+        read(0, 3);
+        device.result<uint8_t>(81, uint8_t(7));
+    };
+    sendTcp({.from = 5000, .to = 80, .sequence = 10, .flags = syn, .window = 1000});
+    uint32_t known = receive().tcp.sequence + 1;
+    auto acknowledge = [&] {
+        sendTcp({.from = 5000, .to = 80, .sequence = 11, .acknowledgement = known, .flags = ack, .window = 1000});
+    };
+    acknowledge();
+    write(1, "on its way");
+    device.settle();
+    sendUdp(7, 2000, "redirects");
+    EXPECT_EQ(read(0), "");
+    device.result<uint8_t>(189);
+    device.call(236);
+    EXPECT_EQ(receive().data, "on its way");
+    pass(200);
+    EXPECT_EQ(receive().data, "on its way");
+    known += 10;
+    acknowledge();
+    expectNothing();
+}
+
 TEST_F(NetworkTest, ConnectionsEndWhenTheirBuffersChange) {
     listen(0, tcpSocket, "80", 4);
     for (uint16_t pages : {4, 5}) {
