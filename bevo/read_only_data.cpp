@@ -5,6 +5,7 @@
 
 static constexpr uint32_t notFound = 0xFFFFFFFF;
 static constexpr size_t groupSize = 4;
+static constexpr size_t searchedSize = 0x10000; // no program can have more constants, whatever they share
 
 static uint32_t groupAt(const uint8_t* bytes) {
     uint32_t group;
@@ -61,6 +62,6 @@ uint32_t ReadOnlyData::overlapAtEnd(std::span<const uint8_t> bytes) const {
 void ReadOnlyData::append(std::span<const uint8_t> bytes) {
     const size_t firstGroup = pool_.size() < groupSize ? 0 : pool_.size() - groupSize + 1;
     pool_.insert(pool_.end(), bytes.begin(), bytes.end());
-    for (size_t at = firstGroup; at + groupSize <= pool_.size(); ++at)
+    for (size_t at = firstGroup; at + groupSize <= std::min(pool_.size(), searchedSize); ++at)
         places_[groupAt(&pool_[at])].push_back(uint32_t(at));
 }
