@@ -16,8 +16,8 @@ Workshop& projectOf(int sourceCount) {
     std::vector<std::string> items;
     for (int number = 0; number < sourceCount; ++number) {
         const std::string name = "source" + std::to_string(number) + ".kbs";
-        workshop.write("demo/" + name, text::format("include \"common.kbh\"\nSub Count%d(n As Long)\n%sEnd Sub\n",
-                                                    number, std::string("n = n + k\n")));
+        workshop.write("demo/" + name,
+                       text::format("include \"common.kbh\"\nSub Count%d(n As Long)\nn = n + k\nEnd Sub\n", number));
         items.push_back("path=" + name + "\ntype=basic\n");
     }
     workshop.project("", items);

@@ -1,5 +1,6 @@
 #include "interfaces/mofa.h"
 #include "platform/process.h"
+#include "platform/properties.h"
 #include "platform/test/temporary_folder.h"
 
 #include <gtest/gtest.h>
@@ -64,15 +65,10 @@ Data bits..............16
 
     const Ref<IMofaFile> file = object("f.obj");
     std::string lines;
-    LONG count = 0;
-    com::check(file->get_LineInfoCount(&count));
-    for (LONG index = 0; index < count; ++index) {
-        Ref<IMofaLineInfo> line;
-        LONG number = 0, address = 0;
-        com::check(file->get_LineInfo(index, line.put()));
-        com::check(line->get_Line(&number));
-        com::check(line->get_Address(&address));
-        lines += text::format("(%d,%d)", number, address);
+    for (LONG index = 0; index < com::get(*file, &IMofaFile::get_LineInfoCount); ++index) {
+        const Ref<IMofaLineInfo> line = com::get(*file, &IMofaFile::get_LineInfo, index);
+        lines += text::format("(%d,%d)", com::get(*line, &IMofaLineInfo::get_Line),
+                              com::get(*line, &IMofaLineInfo::get_Address));
     }
     EXPECT_EQ(lines, "(3,0)(4,14)(5,26)");
 }
@@ -83,20 +79,15 @@ TEST_F(CommandLine, OptionsReachTheObjectFile) {
     files::replace(folder_ / "dir/page.html", "<b>hello</b>");
     const auto describe = [&](const std::string& name) {
         const Ref<IMofaFile> file = object(name);
-        LONG flags = 0, resources = 0;
-        Bstr version, configuration, source, resource;
-        com::check(file->get_Flags(&flags));
-        com::check(file->get_FirmwareVer(version.put()));
-        com::check(file->get_ConfigString(configuration.put()));
-        com::check(file->get_SrcFilePath(source.put()));
-        com::check(file->get_ResourceFileCount(&resources));
-        if (resources) {
-            Ref<IUnknown> page;
-            com::check(file->get_ResourceFile(0, page.put()));
-            com::check(page.as<IMofaLinkedFile>()->GetFileName(resource.put()));
-        }
-        EXPECT_TRUE(source.utf8().starts_with(folder_ / "dir/")) << source.utf8();
-        return text::format("%d %s %s %s", flags, version.view(), configuration.view(), resource.view());
+        const std::string source = com::get(*file, &IMofaFile::get_SrcFilePath);
+        EXPECT_TRUE(source.starts_with(folder_ / "dir/")) << source;
+        std::string page;
+        if (com::get(*file, &IMofaFile::get_ResourceFileCount))
+            page = com::get(*com::get(*file, &IMofaFile::get_ResourceFile, 0).as<IMofaLinkedFile>(),
+                            &IMofaLinkedFile::GetFileName);
+        return text::format("%d %s %s %s", com::get(*file, &IMofaFile::get_Flags),
+                            com::get(*file, &IMofaFile::get_FirmwareVer), com::get(*file, &IMofaFile::get_ConfigString),
+                            page);
     };
     struct Case {
         std::vector<std::string> arguments;

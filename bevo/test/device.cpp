@@ -1,6 +1,8 @@
 #include "bevo/test/device.h"
 
+#include "common/pcode/arithmetic.h"
 #include "platform/process.h"
+#include "platform/properties.h"
 
 #include <gtest/gtest.h>
 
@@ -212,8 +214,7 @@ const Service services[] = {
     {"!lcmp(ByRef a As Long, ByRef b As Long)",
      [](Firmware& call) {
          const uint32_t a = call.referenced<uint32_t>(), b = call.referenced<uint32_t>();
-         call.device.machine->registers.flags =
-             uint8_t((a == b) * pcode::flagZ | (a < b) * pcode::flagC | (int32_t(a) < int32_t(b)) * pcode::flagO);
+         call.device.machine->registers.flags = pcode::compare(a, b);
      }},
 
     {"!fadd(a As Real, b As Real) As Real", [](Firmware& call) { calculateReal(call, std::plus()); }},
@@ -308,24 +309,18 @@ bool Device::build(const std::vector<std::string>& sources, const std::vector<st
 }
 
 std::vector<uint8_t> Device::section(MOFA_SECTIONS number) const {
-    Ref<IUnknown> unknown;
-    com::check(program_->get_Section(number, unknown.put()));
-    const auto section = unknown.as<IMofaSection>();
-    LONG size = 0;
-    com::check(section->GetSize(&size));
-    std::vector<uint8_t> bytes{};
-    bytes.resize(size_t(size));
-    if (size) com::check(section->Read(bytes.data(), size));
+    const auto section = com::get(*program_, &IMofaFile::get_Section, number).as<IMofaSection>();
+    std::vector<uint8_t> bytes(size_t(com::get(*section, &IMofaSection::GetSize)));
+    if (!bytes.empty()) com::check(section->Read(bytes.data(), LONG(bytes.size())));
     return bytes;
 }
 
 // The memory holds the platform's area, the globals, the return addresses and the frames.
 void Device::startMachine() {
-    LONG platform = 0, globals = 0, stack = 0, frames = 0;
-    com::check(program_->get_PlatformAllocSize(&platform));
-    com::check(program_->get_GlobalAllocSize(&globals));
-    com::check(program_->get_StackSize(&stack));
-    com::check(program_->get_LocalAllocSize(&frames));
+    const LONG platform = com::get(*program_, &IMofaFile::get_PlatformAllocSize);
+    const LONG globals = com::get(*program_, &IMofaFile::get_GlobalAllocSize);
+    const LONG stack = com::get(*program_, &IMofaFile::get_StackSize);
+    const LONG frames = com::get(*program_, &IMofaFile::get_LocalAllocSize);
     readOnlyData = section(MOFA_SECTION_RDATA);
     machine = std::make_unique<pcode::Machine>(
         pcode::AddressWidths{.code = uint8_t(codeBits / 8), .data = uint8_t(dataBits / 8)},
@@ -372,13 +367,9 @@ std::string Device::run(const std::string& source, const std::vector<std::string
     isPage = false;
     try {
         if (!build(sources, {})) return output;
-        Ref<IMofaFunction> function;
-        Ref<IMofaAddress> address;
-        LONG entry = 0;
-        com::check(program_->FindFunctionByName(Bstr("start"), function.put()));
-        com::check(function->get_Address(address.put()));
-        com::check(address->get_Address(&entry));
-        execute(uint32_t(entry));
+        Ref<IMofaFunction> start;
+        com::check(program_->FindFunctionByName(Bstr("start"), start.put()));
+        execute(uint32_t(com::get(*com::get(*start, &IMofaFunction::get_Address), &IMofaAddress::get_Address)));
     } catch (const com::ComError& error) {
         output += error.what();
     }

@@ -1,5 +1,6 @@
 #include "interfaces/mofa.h"
 #include "platform/process.h"
+#include "platform/properties.h"
 #include "platform/test/temporary_folder.h"
 
 #include <gtest/gtest.h>
@@ -30,34 +31,25 @@ protected:
     }
 
     std::string section(MOFA_SECTIONS number) {
-        Ref<IUnknown> section;
-        com::check(file_->get_Section(number, section.put()));
-        LONG size = 0;
-        section.as<IMofaSection>()->GetSize(&size);
+        const auto section = com::get(*file_, &IMofaFile::get_Section, number).as<IMofaSection>();
+        const LONG size = com::get(*section, &IMofaSection::GetSize);
         std::string bytes(size_t(size), '\0'), digits;
-        if (size) com::check(section.as<IMofaSection>()->Read(bytes.data(), size));
+        if (size) com::check(section->Read(bytes.data(), size));
         for (uint8_t byte : bytes)
             digits += text::format(digits.empty() ? "%02X" : " %02X", byte);
         return digits;
     }
 
-    // One word for each element: list(&IMofaFile::get_FunctionCount, &IMofaFile::get_Function, describe).
-    template <class Element, class Owner, class Count, class Get, class Describe>
-    static std::string list(Owner& owner, Count getCount, Get get, Describe describe) {
-        LONG count = 0;
-        com::check((owner.*getCount)(&count));
+    // One word for each element: list(*file_, &IMofaFile::get_FunctionCount, &IMofaFile::get_Function, describe).
+    template <class Owner, class Count, class Get, class Describe>
+    static std::string list(Owner& owner, Count getCount, Get getElement, Describe describe) {
         std::string words;
-        for (LONG index = 0; index < count; ++index) {
-            Ref<Element> element;
-            com::check((owner.*get)(index, element.put()));
-            words += (index ? " " : "") + describe(*element);
-        }
+        for (LONG index = 0; index < com::get(owner, getCount); ++index)
+            words += (index ? " " : "") + describe(*com::get(owner, getElement, index));
         return words;
     }
     template <class Element> static std::string nameOf(Element& element) {
-        Bstr name;
-        com::check(element.get_Name(name.put()));
-        return name.utf8();
+        return com::get(element, &Element::get_Name);
     }
 
     TemporaryFolder folder_;
@@ -114,38 +106,27 @@ TEST_F(ObjectFile, Tables) {
               "");
 
     // Only what is defined or used, each procedure with those that it calls.
-    EXPECT_EQ(list<IMofaFunction>(*file_, &IMofaFile::get_FunctionCount, &IMofaFile::get_Function,
-                                  [&](IMofaFunction& function) {
-                                      LONG event = 0;
-                                      com::check(function.get_EventIdx(&event));
-                                      return text::format("%s/%d(%s)", nameOf(function), event,
-                                                          list<IMofaFunction>(function, &IMofaFunction::get_CalleeCount,
-                                                                              &IMofaFunction::get_Callee,
-                                                                              nameOf<IMofaFunction>));
-                                  }),
+    EXPECT_EQ(list(*file_, &IMofaFile::get_FunctionCount, &IMofaFile::get_Function,
+                   [&](IMofaFunction& function) {
+                       return text::format("%s/%d(%s)", nameOf(function),
+                                           com::get(function, &IMofaFunction::get_EventIdx),
+                                           list(function, &IMofaFunction::get_CalleeCount, &IMofaFunction::get_Callee,
+                                                nameOf<IMofaFunction>));
+                   }),
               "on_key/7(twice elsewhere) elsewhere/-1() twice/-1()");
-    EXPECT_EQ(list<IMofaVariable>(*file_, &IMofaFile::get_VariableCount, &IMofaFile::get_Variable,
-                                  [&](IMofaVariable& variable) {
-                                      LONG at = 0;
-                                      Ref<IMofaAddress> address;
-                                      com::check(variable.get_Address(address.put()));
-                                      com::check(address->get_Address(&at));
-                                      return text::format("%s@%d", nameOf(variable), at);
-                                  }),
+    EXPECT_EQ(list(*file_, &IMofaFile::get_VariableCount, &IMofaFile::get_Variable,
+                   [&](IMofaVariable& variable) {
+                       const Ref<IMofaAddress> address = com::get(variable, &IMofaVariable::get_Address);
+                       return text::format("%s@%d", nameOf(variable), com::get(*address, &IMofaAddress::get_Address));
+                   }),
               "code@0 p@0 c@80 n@0 twice@1 w@1 _tmp_1@3 b@3");
-    EXPECT_EQ(list<IMofaTypeDesc>(*file_, &IMofaFile::get_TypeCount, &IMofaFile::get_Type,
-                                  [&](IMofaTypeDesc& type) {
-                                      LONG size = 0;
-                                      com::check(type.get_Size(&size));
-                                      return text::format("%s:%d", nameOf(type), size);
-                                  }),
+    EXPECT_EQ(list(*file_, &IMofaFile::get_TypeCount, &IMofaFile::get_Type,
+                   [&](IMofaTypeDesc& type) {
+                       return text::format("%s:%d", nameOf(type), com::get(type, &IMofaTypeDesc::get_Size));
+                   }),
               "Colour:2 Point:26 Point(3):80");
-    EXPECT_EQ(list<IMofaAddress>(*file_, &IMofaFile::get_AddressCount, &IMofaFile::get_Address,
-                                 [&](IMofaAddress& address) {
-                                     Bstr tag;
-                                     com::check(address.get_Tag(tag.put()));
-                                     return tag.utf8();
-                                 }),
+    EXPECT_EQ(list(*file_, &IMofaFile::get_AddressCount, &IMofaFile::get_Address,
+                   [](IMofaAddress& address) { return com::get(address, &IMofaAddress::get_Tag); }),
               "?F:on_key ?A:on_key:0 ?V:p ?V:c ?V:outside ?F:elsewhere ?F:twice ?A:twice:0 ?A:twice:2 "
               "?V:w:local(on_key:1) !V:_tmp_1 !false_jmp@on_key ?V:b:local(on_key:2) ?V:p+1c ?V:p+1c+02 later@on_key");
 

@@ -1,4 +1,5 @@
 #include "bevo/read_only_data.h"
+#include "platform/bytes.h"
 
 #include <gtest/gtest.h>
 
@@ -11,9 +12,7 @@ static std::string describe(const ReadOnlyData& data) {
 
 TEST(ReadOnlyDataTest, ItemsShareBytes) {
     ReadOnlyData data;
-    const auto add = [&](std::string_view text) -> ReadOnlyItem& {
-        return data.add({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-    };
+    const auto add = [&](std::string_view text) -> ReadOnlyItem& { return data.add(bytesOf(text)); };
     ReadOnlyItem& first = add("hello");
     EXPECT_EQ(&add("hello"), &first);
     add("lower");     // begins with the end
@@ -27,6 +26,6 @@ TEST(ReadOnlyDataTest, ItemsShareBytes) {
 TEST(ReadOnlyDataTest, TheFirstOfEqualPlacesIsTaken) {
     ReadOnlyData data;
     for (std::string_view text : {"text 1;", "text 2;", "text 3;", "1;text", "2;te", ";te"})
-        data.add({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+        data.add(bytesOf(text));
     EXPECT_EQ(describe(data), "text 1;text 2;text 3; 0+7 7+7 14+7 5+6 12+4 6+3");
 }

@@ -13,7 +13,7 @@ enum OptionRule : int {
     optionSlash = 0x10,    // "/o" is allowed
     optionDash = 0x20,     // "-o" is allowed
     optionAttached = 0x40, // "-ovalue" is allowed
-    optionDefaults = 0x1F0,
+    optionDefaults = optionSlash | optionDash | optionAttached,
 };
 
 // True for an argument that begins with "/" but names a file rather than an option: it is an existing file, or the part

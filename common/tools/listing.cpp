@@ -1,6 +1,7 @@
 #include "common/tools/listing.h"
 
 #include "interfaces/mofa.h"
+#include "platform/properties.h"
 #include "platform/text.h"
 
 #include <cstdio>
@@ -13,16 +14,10 @@ template <class... Values> void print(std::string_view format, const Values&... 
 }
 
 void printHeader(IMofaFile& file, LONG flags) {
-    Bstr firmware;
-    LONG platform = 0, global = 0, local = 0;
-    com::check(file.get_FirmwareVer(firmware.put()));
-    com::check(file.get_PlatformAllocSize(&platform));
-    com::check(file.get_GlobalAllocSize(&global));
-    com::check(file.get_LocalAllocSize(&local));
-    print("Firmware version.......%s\n", firmware.view());
-    print("Platform alloc size....%d\n", platform);
-    print("Global alloc size......%d\n", global);
-    print("Local alloc size.......%d\n", local);
+    print("Firmware version.......%s\n", com::get(file, &IMofaFile::get_FirmwareVer));
+    print("Platform alloc size....%d\n", com::get(file, &IMofaFile::get_PlatformAllocSize));
+    print("Global alloc size......%d\n", com::get(file, &IMofaFile::get_GlobalAllocSize));
+    print("Local alloc size.......%d\n", com::get(file, &IMofaFile::get_LocalAllocSize));
     print("Code bits..............%d\n", flags & MOFA_FLAG_CODE24 ? 24 : 16);
     print("Data bits..............%d\n", flags & MOFA_FLAG_DATA32 ? 32 : 16);
 }
@@ -30,21 +25,14 @@ void printHeader(IMofaFile& file, LONG flags) {
 // "@00001a:@0002:4    Main": where the code and the frame lie, and the frame's size
 void printFunctions(IMofaFile& file, LONG flags) {
     print("FUNCTIONS:\n");
-    LONG count = 0;
-    com::check(file.get_FunctionCount(&count));
+    const char* format = flags & MOFA_FLAG_DATA32 ? "@%06x:@%08x:%-4d %s\n" : "@%06x:@%04x:%-4d %s\n";
+    const LONG count = com::get(file, &IMofaFile::get_FunctionCount);
     for (LONG index = 0; index < count; ++index) {
-        Ref<IMofaFunction> function;
-        Ref<IMofaAddress> address;
-        Bstr name;
-        LONG code = 0, frame = 0, size = 0;
-        com::check(file.get_Function(index, function.put()));
-        com::check(function->get_Address(address.put()));
-        if (address) com::check(address->get_Address(&code));
-        com::check(function->get_StackFrameBase(&frame));
-        com::check(function->get_StackFrameSize(&size));
-        com::check(function->get_Name(name.put()));
-        print(flags & MOFA_FLAG_DATA32 ? "@%06x:@%08x:%-4d %S\n" : "@%06x:@%04x:%-4d %S\n", code, frame, size,
-              name.view());
+        const Ref<IMofaFunction> function = com::get(file, &IMofaFile::get_Function, index);
+        const Ref<IMofaAddress> address = com::get(*function, &IMofaFunction::get_Address);
+        print(format, address ? com::get(*address, &IMofaAddress::get_Address) : 0,
+              com::get(*function, &IMofaFunction::get_StackFrameBase),
+              com::get(*function, &IMofaFunction::get_StackFrameSize), com::get(*function, &IMofaFunction::get_Name));
     }
 }
 
@@ -53,11 +41,7 @@ void printInstructions(IMofaFile& file, LONG flags) {
     for (LONG at = 0, size = 0;; at += size) {
         Ref<IMofaAddress> label;
         com::check(file.FindCodeAddress(at, label.put()));
-        if (label) {
-            Bstr tag;
-            com::check(label->get_Tag(tag.put()));
-            print("%s\n", tag.view());
-        }
+        if (label) print("%s\n", com::get(*label, &IMofaAddress::get_Tag));
         Bstr mnemonic, operand;
         if (com::check(file.Disassemble(at, &size, nullptr, nullptr, mnemonic.put(), operand.put(), nullptr)) ==
             S_FALSE)
@@ -69,8 +53,7 @@ void printInstructions(IMofaFile& file, LONG flags) {
 void list(std::string_view path, ListedSections sections) {
     const Ref<IMofaFile> file = com::create<IMofaFile>(u"mofa.mofafile");
     com::check(file->Load(Bstr(path)));
-    LONG flags = 0;
-    com::check(file->get_Flags(&flags));
+    const LONG flags = com::get(*file, &IMofaFile::get_Flags);
     print("Disassemblying %s...\n", path);
     printHeader(*file, flags);
     if (sections == ListedSections::all) {

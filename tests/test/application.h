@@ -105,7 +105,9 @@ private:
     static constexpr uint32_t header = 2; // of arrays and strings
 
     void work(int pieces) {
-        while (pieces-- && (device.pass() | device.machine.cycle())) {
+        for (bool isBusy = true; isBusy && pieces; --pieces) {
+            const bool hasServed = device.pass();
+            isBusy = device.machine.cycle() || hasServed;
         }
     }
 

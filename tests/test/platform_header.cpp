@@ -54,11 +54,13 @@ std::vector<Declaration> declarations() {
     return all;
 }
 
+constexpr uint32_t halt = 69, doEvents = 135; // the machine's own calls
+
 TEST(PlatformHeader, DeclaresEverythingThatTheDeviceOffers) {
-    std::multiset<uint32_t> declared, offered{69, 135}; // halt and doevents are the machine's own
+    std::multiset<uint32_t> declared, offered{halt, doEvents};
     for (const Declaration& declaration : declarations())
         declared.insert(declaration.number);
-    declared.insert({69, 183, 515}); // no application calls these
+    declared.insert({halt, 183, 515}); // no application calls these
     TestDevice device;
     for (uint32_t number = 0; number < SyscallTable::size; ++number)
         if (device.syscalls.has(number)) offered.insert(number);
@@ -72,15 +74,16 @@ TEST(PlatformHeader, DeclaresEveryEventThatTheDevicePosts) {
     for (auto& event : matches(header(), R"(\nEvent\((\d+)\))"))
         declared.insert(std::stoi(event[1]));
     std::set<int> posted;
+    const std::set<int> unused{14, 23, 28, 29, 30};
     for (int code = eventStart; code <= eventButtonPressed; ++code)
-        if (code != eventDoEventsEnd && code != 14 && code != 23 && (code < 28 || code > 30)) posted.insert(code);
+        if (code != eventDoEventsEnd && !unused.count(code)) posted.insert(code);
     EXPECT_EQ(declared, posted);
 }
 
 // Each call finds its arguments where the header puts them, and behind them only an address that leads nowhere.
 TEST(PlatformHeader, PutsArgumentsAndResultsWhereTheDeviceLooks) {
     for (const Declaration& declaration : declarations()) {
-        if (declaration.number == 135) continue;
+        if (declaration.number == doEvents) continue;
         TestDevice device;
         // All constants begin with the layout of an array of one byte.
         TestImage image{.code = {pcode::RET}, .constants = {4, 1, 0, 3, 0, 0, 0, 0, 1, 0}};

@@ -1,11 +1,8 @@
 #include "common/tools/command_line.h"
 
-#include "platform/files.h"
+#include "platform/test/temporary_folder.h"
 
 #include <gtest/gtest.h>
-
-#include <cstdlib>
-#include <filesystem>
 
 namespace {
 
@@ -27,9 +24,8 @@ std::string parse(const std::vector<std::string>& arguments, const CCommandLine:
 }
 
 TEST(CommandLine, OptionsValuesAndPaths) {
-    std::string folder = files::knownFolder(files::KnownFolder::temporary) + "kavor-test-XXXXXX";
-    ASSERT_NE(mkdtemp(folder.data()), nullptr);
-    const std::string source = folder + "/a.kbs", object = folder + "/new.obj";
+    const TemporaryFolder folder;
+    const std::string source = folder / "a.kbs", object = folder / "new.obj";
     files::replace(source, "");
 
     CCommandLine::Table table{};
@@ -61,5 +57,4 @@ TEST(CommandLine, OptionsValuesAndPaths) {
         EXPECT_EQ(parse(each.arguments, &table), each.expected) << each.arguments[0];
 
     EXPECT_EQ(parse({"-ofile", "next"}, nullptr), "0=next o= ");
-    std::filesystem::remove_all(folder);
 }

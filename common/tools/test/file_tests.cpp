@@ -1,31 +1,26 @@
 #include "common/tools/files.h"
 #include "common/tools/tool_error.h"
 
-#include "platform/files.h"
+#include "platform/test/temporary_folder.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
-
 TEST(ToolFiles, EachPlaceIsSearchedInBothCasesBeforeTheNext) {
-    std::string name = files::knownFolder(files::KnownFolder::temporary) + "kavor-test-XXXXXX";
-    const std::string folder = mkdtemp(name.data());
-    files::makeFolders(folder + "/first");
-    files::makeFolders(folder + "/second");
-    files::replace(folder + "/first/A.KBH", "");
-    files::replace(folder + "/second/a.kbh", "");
+    const TemporaryFolder folder;
+    files::makeFolders(folder / "first");
+    files::makeFolders(folder / "second");
+    files::replace(folder / "first/A.KBH", "");
+    files::replace(folder / "second/a.kbh", "");
 
-    EXPECT_EQ(FindFileInDirs("a.kbh", folder + "/first", {folder + "/second"}), folder + "/first/A.KBH");
-    EXPECT_EQ(FindFileInDirs("a.kbh", "", {folder + "/none", folder + "/second"}), folder + "/second/a.kbh");
-    EXPECT_EQ(FindFile("..\\first\\a.kbh", folder + "/second"), folder + "/first/A.KBH");
-    EXPECT_EQ(FindFile("none.kbh", folder), "");
+    EXPECT_EQ(FindFileInDirs("a.kbh", folder / "first", {folder / "second"}), folder / "first/A.KBH");
+    EXPECT_EQ(FindFileInDirs("a.kbh", "", {folder / "none", folder / "second"}), folder / "second/a.kbh");
+    EXPECT_EQ(FindFile("..\\first\\a.kbh", folder / "second"), folder / "first/A.KBH");
+    EXPECT_EQ(FindFile("none.kbh", folder / ""), "");
 
     std::string content = "x";
-    EXPECT_TRUE(ReadWholeFile(folder + "/first/a.kbh", content));
+    EXPECT_TRUE(ReadWholeFile(folder / "first/a.kbh", content));
     EXPECT_TRUE(content.empty());
-    EXPECT_FALSE(ReadWholeFile(folder, content));
-    std::filesystem::remove_all(folder);
+    EXPECT_FALSE(ReadWholeFile(folder / "", content));
 }
 
 TEST(ToolErrors, SayWhereAndWhat) {
