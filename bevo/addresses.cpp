@@ -1,5 +1,7 @@
 #include "bevo/addresses.h"
 
+#include "platform/text.h"
+
 #include <algorithm>
 
 void ReferenceList::append(Reference& reference) {
@@ -17,14 +19,6 @@ uint32_t ReferenceList::count() const {
     uint32_t count = 0;
     each([&](const Reference&) { ++count; });
     return count;
-}
-
-static std::string hexadecimal(uint32_t value) {
-    std::string digits;
-    for (; value || digits.size() < 2; value >>= 4)
-        digits += "0123456789abcdef"[value & 15];
-    std::reverse(digits.begin(), digits.end());
-    return digits;
 }
 
 void appendTag(const ADDRESS& address, std::string& text) {
@@ -46,7 +40,7 @@ void appendTag(const ADDRESS& address, std::string& text) {
     case AddressTag::temporary: add("!V:", tag.name, std::to_string(tag.number)); break;
     case AddressTag::element:
         appendTag(*address.base, text);
-        if (!text.empty()) add("+", hexadecimal(address.value));
+        if (!text.empty()) add("+", text::format("%02x", address.value));
         break;
     }
 }

@@ -37,18 +37,15 @@ void CodeGenerator::Assign(const OperandRef& target, const OperandRef& source) {
 static bool isSmallInteger(MOFA_DATA_TYPES type) { // and not a boolean
     return type >= MOFA_TYPE_BYTE && type <= MOFA_TYPE_SHORT;
 }
-static bool isSignedSmall(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_CHAR || type == MOFA_TYPE_SHORT; }
-static bool isLongInteger(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_DWORD || type == MOFA_TYPE_LONG; }
 
 // The system call that converts one type into another, or null.
 static const char* conversionRoutine(MOFA_DATA_TYPES to, MOFA_DATA_TYPES from) {
     if (to == MOFA_TYPE_STRING) {
-        if (isSmallInteger(from)) return isSignedSmall(from) ? "stri" : "str";
-        if (isLongInteger(from)) return from == MOFA_TYPE_LONG ? "lstri" : "lstr";
+        if (isSmallInteger(from)) return isSigned(from) ? "stri" : "str";
+        if (isLongInteger(from)) return isSigned(from) ? "lstri" : "lstr";
         if (from == MOFA_TYPE_REAL) return "!fstr";
     } else if (to == MOFA_TYPE_REAL) {
-        if (isSignedSmall(from) || from == MOFA_TYPE_LONG) return "!ltof";
-        if (isSmallInteger(from) || from == MOFA_TYPE_DWORD) return "!ultof";
+        if (isSmallInteger(from) || isLongInteger(from)) return isSigned(from) ? "!ltof" : "!ultof";
         if (from == MOFA_TYPE_STRING) return "strtof";
     } else if (isSmallInteger(to) || isLongInteger(to)) {
         if (from == MOFA_TYPE_REAL) return isSmallInteger(to) ? "!round" : "!lround";
@@ -73,7 +70,7 @@ void CodeGenerator::convert(const OperandRef& target, const OperandRef& source) 
 
     if ((to == MOFA_TYPE_BOOLEAN || isSmallInteger(to)) && (fromShort || isLongInteger(from)))
         return CopyThroughRegister(target, source);
-    if (isLongInteger(to) && fromShort) return widen(target, source, isSignedSmall(from));
+    if (isLongInteger(to) && fromShort) return widen(target, source);
     if ((isLongInteger(to) && isLongInteger(from)) || (to == MOFA_TYPE_REAL && from == to))
         return copy32(target, source);
     if (const char* routine = conversionRoutine(to, from)) return CallIntrinsicInto(routine, target, {source});
@@ -98,10 +95,10 @@ void CodeGenerator::CopyThroughRegister(const OperandRef& target, const OperandR
 }
 
 // A 32-bit variable takes a shorter value. With 16-bit registers the system extends what register B holds.
-void CodeGenerator::widen(const OperandRef& target, const OperandRef& source, bool isSigned) {
+void CodeGenerator::widen(const OperandRef& target, const OperandRef& source) {
     if (hasWideData) return CopyThroughRegister(target, source);
     Load(registerB, source);
-    CallIntrinsicInto(isSigned ? "!sto32i" : "!sto32", target, {});
+    CallIntrinsicInto(isSigned(storedAs(*source->type)) ? "!sto32i" : "!sto32", target, {});
 }
 
 void CodeGenerator::copy32(const OperandRef& target, const OperandRef& source) {
@@ -129,10 +126,9 @@ void CodeGenerator::StoreRegister(const OperandRef& target, const OperandRef& so
         storeRegister(*target, target->type->size);
         freeRegister();
     } else if (isLongInteger(to)) {
-        const bool isSigned = source->type->code == MOFA_TYPE_SHORT;
         emitter.EmitByte(XCG);
         freeRegister();
-        CallIntrinsicInto(isSigned ? "!sto32i" : "!sto32", target, {});
+        CallIntrinsicInto(isSigned(source->type->code) ? "!sto32i" : "!sto32", target, {});
     } else {
         SpillRegister();
         convert(target, source);

@@ -139,7 +139,7 @@ void CodeGenerator::moveBytes(const Variable& parameter, const Operand& source) 
     };
     uint32_t at = 0;
     for (; at + width <= size; at += width)
-        move(at, hasWideData ? pcode::LOA32 : pcode::LOA16, hasWideData ? pcode::STO32 : pcode::STO16);
+        move(at, fullLoad, fullStore);
     for (; at < size; ++at)
         move(at, pcode::LOA8, pcode::STO8);
 }
@@ -147,8 +147,7 @@ void CodeGenerator::moveBytes(const Variable& parameter, const Operand& source) 
 // No system call is needed but the one that copies values of this very kind.
 bool CodeGenerator::isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) const {
     if (isRegisterType(to)) return storedAs(from) <= MOFA_TYPE_LONG;
-    const bool isLong = storedAs(to) == MOFA_TYPE_DWORD || storedAs(to) == MOFA_TYPE_LONG;
-    if (isLong) return storedAs(from) == MOFA_TYPE_DWORD || storedAs(from) == MOFA_TYPE_LONG;
+    if (isLongInteger(storedAs(to))) return isLongInteger(storedAs(from));
     return to.code == from.code;
 }
 
@@ -167,20 +166,18 @@ void CodeGenerator::PassReference(const Variable& pointer, const OperandRef& val
     if (!value->isVariable()) RaiseError(1037, "you can only get reference of variable");
     SpillRegister();
     const Variable& variable = *value->variable;
-    emitter.Emit(!variable.isByRef() ? pcode::LEA : hasWideData ? pcode::LOA32 : pcode::LOA16, *variable.address);
+    emitter.Emit(variable.isByRef() ? fullLoad : pcode::LEA, *variable.address);
     storeAddress(pointer);
 }
 
-void CodeGenerator::storeAddress(const Variable& pointer) {
-    emitter.Emit(hasWideData ? pcode::STO32 : pcode::STO16, *pointer.address);
-}
+void CodeGenerator::storeAddress(const Variable& pointer) { emitter.Emit(fullStore, *pointer.address); }
 
 // Calls an intrinsic that takes a variable and the place of a read-only item, which the linker fills in.
 void CodeGenerator::CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace) {
     FUNCTION& procedure = FindSyscall(name);
     if (procedure.parameters.size() != 2) RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
     PassReference(*procedure.parameters[0], target);
-    emitter.EmitByte(pcode::Immediate | (hasWideData ? pcode::LOA32 : pcode::LOA16));
+    emitter.EmitByte(pcode::Immediate | fullLoad);
     emitter.AddReference(readOnlyPlace);
     emitter.Emit(0, emitter.widths.data);
     storeAddress(*procedure.parameters[1]);

@@ -39,7 +39,7 @@ public:
     OperandRef UnaryOperation(int operation, const OperandRef& value);
     OperandRef BinaryOperation(int operation, const OperandRef& left, const OperandRef& right);
     OperandRef Compare(int operation, const OperandRef& left, const OperandRef& right);
-    OperandRef Concatenate(const OperandRef& left, const OperandRef& right);
+    OperandRef Concatenate(OperandRef left, const OperandRef& right);
 
     // conditions.cpp
     OperandRef LogicalNot(const OperandRef& value);
@@ -96,7 +96,7 @@ private:
     void convert(const OperandRef& target, const OperandRef& source);
     void CopyThroughRegister(const OperandRef& target, const OperandRef& source);
     void StoreRegister(const OperandRef& target, const OperandRef& source);
-    void widen(const OperandRef& target, const OperandRef& source, bool isSigned);
+    void widen(const OperandRef& target, const OperandRef& source);
     void copy32(const OperandRef& target, const OperandRef& source);
     void copyString(const OperandRef& target, const OperandRef& source);
     void MaterializeBoolean(const OperandRef& target, const OperandRef& condition);
@@ -132,6 +132,9 @@ private:
     NameTable& names;
     const SourcePosition& position;
     const bool hasWideData; // 32-bit data addresses and registers
+    // For values as wide as a register, which data addresses are, too.
+    const pcode::Opcode fullLoad = hasWideData ? pcode::LOA32 : pcode::LOA16;
+    const pcode::Opcode fullStore = hasWideData ? pcode::STO32 : pcode::STO16;
 
     Operand* inRegisterA = nullptr; // what register A holds
     uint32_t nextTemporary = 1;

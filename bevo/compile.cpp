@@ -19,7 +19,6 @@ void CBasicCompiler::CompileBasicFile() {
     ParseDefines(options.debug);
     ParsePlatformHeaders();
 
-    phase = Phase::source;
     OpenMainSource(options.input, options.page ? SourceKind::page : SourceKind::basic);
     if (options.page)
         ParsePage("_html_" + std::string(path::fileNameOf(options.input)));
@@ -29,7 +28,6 @@ void CBasicCompiler::CompileBasicFile() {
     program.lines.dropEmptyLine(CodeSize());
 
     WriteObjectTables();
-    if (options.page) RegisterPage();
     SaveObjectFile();
 }
 
@@ -39,7 +37,6 @@ bool CBasicCompiler::EvaluateCondition() {
     ParseDefines(false);
     ParsePlatformHeaders();
 
-    phase = Phase::condition;
     std::string marker = "__UNIQUE_DEFINE";
     while (preprocessor.IsDefined(marker))
         marker += '_';
@@ -73,19 +70,19 @@ void CBasicCompiler::ParseDefines(bool withDebug) {
     if (withDebug && !names.count("DEBUG")) text += "#define DEBUG 1\n";
     if (text.empty()) return;
 
-    phase = Phase::defines;
     preprocessor.Push("precompile_defines", text);
     ParseGlobalScope();
     preprocessor.Reset();
 }
 
 void CBasicCompiler::ParsePlatformHeaders() {
-    phase = Phase::platformHeader;
+    inPlatformHeader = true;
     for (const std::string& header : options.platformHeaders) {
         OpenMainSource(header, SourceKind::included);
         ParseGlobalScope();
         preprocessor.Reset();
     }
+    inPlatformHeader = false;
 }
 
 // Of a C header only the directives are read. Lines keep their numbers.
@@ -138,14 +135,6 @@ void CBasicCompiler::ParseLibrary() {
     program.libraries.emplace(ExpectToken(tokenString).text);
 }
 
-void CBasicCompiler::WriteObjectTables() {
-    try {
-        ObjectTables(*objectFile, program, emitter).write();
-    } catch (const com::ComError&) {
-        RaiseError(1032, "unable to emit data to section");
-    }
-}
-
 // "web/index.html" for a page below the current folder, else "index.html".
 static std::string resourceName(std::string_view input) {
     std::string_view folder = path::folderOf(input);
@@ -154,20 +143,14 @@ static std::string resourceName(std::string_view input) {
     return std::string(folder) + std::string(path::fileNameOf(input));
 }
 
-static Ref<IMofaSection> sectionOf(IMofaFileBase& file, LONG number) {
-    Ref<IUnknown> section;
-    com::check(file.get_Section(number, section.put()));
-    return section.as<IMofaSection>();
-}
-
-// The page's text becomes a file of the device.
-void CBasicCompiler::RegisterPage() {
-    LONG size = 0, name = 0;
-    const bool written = SUCCEEDED(sectionOf(*objectFile, MOFA_SECTION_FILE_DATA)->GetSize(&size)) &&
-                         SUCCEEDED(objectFile->AddSymbol(Bstr(resourceName(options.input)), &name));
-    const MOFA_FILE_DIR_ENTRY entry{.m_dwFileName = DWORD(name), .m_dwFileOffset = 0, .m_dwFileSize = DWORD(size)};
-    if (!written || FAILED(sectionOf(*objectFile, MOFA_SECTION_RES_FILE_DIR)->Write(&entry, sizeof entry)))
+void CBasicCompiler::WriteObjectTables() {
+    try {
+        ObjectTables tables(*objectFile, program, emitter);
+        tables.write();
+        if (options.page) tables.writePage(resourceName(options.input));
+    } catch (const com::ComError&) {
         RaiseError(1032, "unable to emit data to section");
+    }
 }
 
 void CBasicCompiler::SaveObjectFile() {

@@ -22,13 +22,10 @@ public:
     bool EvaluateCondition();
 
 private:
-    enum class Phase { none, defines, platformHeader, condition, source };
-
     // compile.cpp: the files in order, and what is done with the finished object file
     void CreateObjectFile();
     void ParseDefines(bool withDebug);
     void ParsePlatformHeaders();
-    void RegisterPage();
     void WriteObjectTables();
     void SaveObjectFile();
     enum class SourceKind { included, basic, page, directivesOnly };
@@ -60,6 +57,7 @@ private:
     void bindReference(const OperandRef& variable);
     class InitialisationCode;
     void ParseInitializer(const OperandRef& target); // {1, 2, {3, 4}}
+    const Token& ExpectNewName();                    // which the innermost scope doesn't know yet
     void ParseConst();
     void ParseEnum();
     void ParseStruct();
@@ -161,7 +159,7 @@ private:
 
     const CompilerOptions& options;
     CPreProcessor preprocessor;
-    Phase phase = Phase::none;
+    bool inPlatformHeader = false;
     SourceText commandLine;                 // where errors are before anything is read: line 0
     SourcePosition position;                // of the token that began the current item or statement
     SourcePosition lastToken;               // consumed in the current item; without a source when none was

@@ -10,11 +10,6 @@
 #include <cstdio>
 #include <limits>
 
-static bool isSigned(const Operand& constant) {
-    const MOFA_DATA_TYPES type = storedAs(*constant.type);
-    return type == MOFA_TYPE_CHAR || type == MOFA_TYPE_SHORT || type == MOFA_TYPE_LONG;
-}
-
 int64_t truncate(double value) {
     constexpr double limit = 9223372036854774784.0; // the largest that fits
     return int64_t(std::clamp(value, -limit, limit));
@@ -24,7 +19,7 @@ int64_t ConstantAsInteger(const Operand& constant) {
     switch (constant.type->code) {
     case MOFA_TYPE_REAL: return truncate(std::bit_cast<float>(constant.value));
     case MOFA_TYPE_STRING: return TextToInteger(constant.text);
-    default: return isSigned(constant) ? int64_t(int32_t(constant.value)) : int64_t(constant.value);
+    default: return isSigned(storedAs(*constant.type)) ? int64_t(int32_t(constant.value)) : int64_t(constant.value);
     }
 }
 
@@ -66,7 +61,8 @@ static double readReal(std::string_view text) {
     if (text.empty() || !(text[0] == '.' || (text[0] >= '0' && text[0] <= '9'))) return 0;
     double value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error == std::errc::result_out_of_range) value = strtod(std::string(text.data(), end).c_str(), nullptr);
+    if (error == std::errc::result_out_of_range)
+        value = strtod(std::string(text.data(), end).c_str(), nullptr); // infinite or 0
     return negative ? -value : value;
 }
 

@@ -99,23 +99,27 @@ void CBasicCompiler::ParseInitializer(const OperandRef& target) {
     }
 }
 
+const Token& CBasicCompiler::ExpectNewName() {
+    const Token& name = ExpectName();
+    if (program.findInScope(*name.name)) RaiseError(1010, "'%s' is already defined", name.text);
+    return name;
+}
+
 // Const K = 7
 void CBasicCompiler::ParseConst() {
     NextToken();
-    const Token name = ExpectName();
-    if (program.findInScope(*name.name)) RaiseError(1010, "'%s' is already defined", name.text);
+    const Token name = ExpectNewName();
     ExpectToken('=');
     const OperandRef value = ParseExpression();
     if (!value->isConstant()) RaiseError(1008, "constant expression expected");
     program.declareValue(*name.name, value);
 }
 
-// Enum Colour  red  green = 5, blue  End Enum. The last member decides how large the type is, so
-// its name means nothing before.
+// Enum Colour  red  green = 5, blue  End Enum. The last member decides how large the type is, so its name means nothing
+// before.
 void CBasicCompiler::ParseEnum() {
     NextToken();
-    const Token name = ExpectName();
-    if (program.findInScope(*name.name)) RaiseError(1010, "'%s' is already defined", name.text);
+    const Token name = ExpectNewName();
     ENUM_TYPE& type = *program.types.createEnumeration(std::string(name.text));
 
     int64_t next = 0, minimum = 0, maximum = 0;
@@ -142,8 +146,7 @@ void CBasicCompiler::ParseEnum() {
 // Type Point  x As Word  y As Word  End Type. Its name means nothing before the end, so that it can't hold itself.
 void CBasicCompiler::ParseStruct() {
     NextToken();
-    const Token name = ExpectName();
-    if (program.findInScope(*name.name)) RaiseError(1010, "'%s' is already defined", name.text);
+    const Token name = ExpectNewName();
     STRUCT_TYPE& type = *program.types.createStructure(std::string(name.text));
     while (!AcceptToken(keywordEnd)) {
         const Token member = ExpectName();

@@ -1,36 +1,13 @@
 #include "bevo/compiler.h"
 #include "bevo/constants.h"
-
-// How tightly the operators bind; 0 for other tokens.
-static int levelOf(int token) {
-    switch (token) {
-    case keywordOr: return 1;
-    case keywordAnd: return 2;
-    case keywordXor: return 3;
-    case '<':
-    case '=':
-    case '>':
-    case tokenGreaterEqual:
-    case tokenLessEqual:
-    case tokenNotEqual: return 4;
-    case keywordShl:
-    case keywordShr: return 5;
-    case '+':
-    case '-': return 6;
-    case '*':
-    case '/':
-    case keywordMod: return 7;
-    default: return 0;
-    }
-}
-static constexpr int comparisonLevel = 4;
+#include "bevo/keywords.h"
 
 // a + b * 2 = c And d: operators that bind at least as tightly as `loosest`. Comparisons don't follow each other.
 OperandRef CBasicCompiler::ParseCondition(int loosest) {
     OperandRef left = ParsePrefixed();
-    for (int tightest = 7;;) {
-        const int operation = PeekToken().kind, level = levelOf(operation);
-        if (level < loosest || level > tightest || !level) return left;
+    for (int tightest = tightestLevel;;) {
+        const int operation = PeekToken().kind, level = operatorLevel(operation);
+        if (level < loosest || level > tightest) return left;
         NextToken();
         left = ParseOperator(std::move(left), operation, level);
         tightest = level == comparisonLevel ? level - 1 : level;
@@ -54,7 +31,7 @@ OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int lev
     const OperandRef right = code.SettleCondition(ParseCondition(level + 1));
     if (level == comparisonLevel) return code.Compare(operation, left, right);
     if (operation == '+' && left->type && right->type && isString(left->type) && isString(right->type))
-        return code.Concatenate(left, right);
+        return code.Concatenate(std::move(left), right);
     const bool isTruth = (isLogical || operation == keywordXor) && meansTruth(*left) && meansTruth(*right);
     OperandRef result = code.BinaryOperation(operation, left, right);
     result->isTruth = isTruth;

@@ -63,3 +63,25 @@ std::string CKavorBasicTokenInfo::GetTokenName(int kind) {
         if (keyword.kind == kind) return std::string(keyword.text);
     return text::format("(unknown token %d)", kind);
 }
+
+int operatorLevel(int token) {
+    switch (token) {
+    case keywordOr: return 1;
+    case keywordAnd: return 2;
+    case keywordXor: return 3;
+    case '<':
+    case '=':
+    case '>':
+    case tokenGreaterEqual:
+    case tokenLessEqual:
+    case tokenNotEqual: return comparisonLevel;
+    case keywordShl:
+    case keywordShr: return 5;
+    case '+':
+    case '-': return 6;
+    case '*':
+    case '/':
+    case keywordMod: return tightestLevel;
+    default: return 0;
+    }
+}

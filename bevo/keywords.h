@@ -28,3 +28,7 @@ struct CKavorBasicTokenInfo {
     // For messages: "identifier", "Then", ")".
     static std::string GetTokenName(int kind);
 };
+
+// How tightly the operators of expressions bind: 1 for Or, the loosest; 0 for other tokens.
+int operatorLevel(int token);
+constexpr int comparisonLevel = 4, tightestLevel = 7;

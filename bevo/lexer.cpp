@@ -18,7 +18,12 @@ void CLexProcessor::Push(std::string path, std::string content, InputKind kind) 
     const SourceText& source = sources_.emplace_back(std::move(path), std::move(content));
     const char* start = source.content.data();
     const bool page = kind == InputKind::page;
-    PARSE_CONTEXT input{&source, start, start + source.content.size(), start, 1, page, page, {}};
+    PARSE_CONTEXT input{.source = &source,
+                        .cursor = start,
+                        .end = start + source.content.size(),
+                        .lineStart = start,
+                        .page = page,
+                        .inText = page};
     if (inputs_.size() > maxDepth) throwError(input.position(), 901, "include depth limit exceeded (%d max)", maxDepth);
     inputs_.push_back(std::move(input));
 }
@@ -66,9 +71,7 @@ static void skipBlanksAndComments(PARSE_CONTEXT& input) {
     const char* cursor = input.cursor;
     while (cursor != input.end) {
         if (is(*cursor, Info::blank)) {
-            if (*cursor++ != '\n') continue;
-            input.lineStart = cursor;
-            ++input.line;
+            if (*cursor++ == '\n') input.startLine(cursor);
         } else if (*cursor == Info::lineComment) {
             const void* newline = memchr(cursor, '\n', size_t(input.end - cursor));
             cursor = newline ? static_cast<const char*>(newline) : input.end;
@@ -123,12 +126,11 @@ static bool skipDecimal(PARSE_CONTEXT& input) {
 }
 
 static void convertReal(const PARSE_CONTEXT& input, std::string_view digits, Token& token) {
-    double value = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    if (end != digits.data() + digits.size()) badNumber(input);
-    if (error == std::errc::result_out_of_range) value = strtod(std::string(digits).c_str(), nullptr);
+    const std::string number(digits);
+    char* end = nullptr;
+    token.real = float(strtod(number.c_str(), &end));
+    if (*end) badNumber(input); // "1E+"
     token.kind = tokenReal;
-    token.real = float(value);
     if (std::isinf(token.real)) throwError(input.position(), 1005, "floating-point constant is too big");
 }
 
@@ -139,19 +141,21 @@ static void convertInteger(const PARSE_CONTEXT& input, std::string_view digits, 
     token.kind = tokenInteger;
 }
 
+// Skips "&H", "&B", or "&" alone, which means nothing.
+static int readBase(PARSE_CONTEXT& input) {
+    if (*input.cursor != '&') return 10;
+    const char letter = ++input.cursor == input.end ? '\0' : *input.cursor;
+    if (isDigit(letter)) return 10;
+    const char lower = text::lowerLetter(letter);
+    if (lower != 'h' && lower != 'b')
+        throwError(input.position(), 1005, "invalid numerical constant: unknown base '%c'", printable(letter));
+    ++input.cursor;
+    return lower == 'h' ? 16 : 2;
+}
+
 // "&HFF", "&B101", "&12", "12", "1.5e-2"
 static void readNumber(PARSE_CONTEXT& input, Token& token) {
-    int base = 10;
-    if (*input.cursor == '&') {
-        const char letter = ++input.cursor == input.end ? '\0' : *input.cursor;
-        if (letter == 'H' || letter == 'h')
-            base = 16;
-        else if (letter == 'B' || letter == 'b')
-            base = 2;
-        else if (!isDigit(letter))
-            throwError(input.position(), 1005, "invalid numerical constant: unknown base '%c'", printable(letter));
-        if (base != 10) ++input.cursor;
-    }
+    const int base = readBase(input);
     const char* start = input.cursor;
     bool real = false;
     if (base == 10)
@@ -238,10 +242,7 @@ Token CLexProcessor::ReadPageText(PARSE_CONTEXT& input) {
     token.text = rest.substr(0, opener);
     for (char c : token.text) {
         ++input.cursor;
-        if (c == '\n') {
-            input.lineStart = input.cursor;
-            ++input.line;
-        }
+        if (c == '\n') input.startLine(input.cursor);
     }
     if (opener != rest.npos) {
         input.cursor += Info::codeOpener.size();
@@ -249,8 +250,12 @@ Token CLexProcessor::ReadPageText(PARSE_CONTEXT& input) {
     }
     if (token.text.find('~') != token.text.npos) {
         std::string& text = pageTexts_.emplace_back();
-        for (char c : token.text)
-            c == '~' ? text += "&#126;" : text += c;
+        for (char c : token.text) {
+            if (c == '~')
+                text += "&#126;";
+            else
+                text += c;
+        }
         token.text = text;
     }
     return token;

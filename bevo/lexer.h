@@ -21,9 +21,13 @@ struct PARSE_CONTEXT {
     const char* lineStart; // columns are counted from here
     int line = 1;
     bool page = false;
-    bool inText = false;       // of a page: outside "<?" and "?>"
-    std::vector<Token> unread; // looked at or put back; the next one is the last
+    bool inText = false;         // of a page: outside "<?" and "?>"
+    std::vector<Token> unread{}; // looked at or put back; the next one is the last
 
+    void startLine(const char* start) {
+        lineStart = start;
+        ++line;
+    }
     SourcePosition position() const { return {source, line, int(cursor - lineStart) + 1}; }
 };
 

@@ -61,10 +61,6 @@ size_t NameTable::slotOf(std::string_view text, uint32_t hash) const {
 
 void NameTable::grow() {
     slots_.assign(slots_.size() * 2, nullptr);
-    for (Name& name : names_) {
-        size_t slot = name.hash & (slots_.size() - 1);
-        while (slots_[slot])
-            slot = (slot + 1) & (slots_.size() - 1);
-        slots_[slot] = &name;
-    }
+    for (Name& name : names_)
+        slots_[slotOf(name.text, name.hash)] = &name;
 }

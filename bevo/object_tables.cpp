@@ -170,6 +170,12 @@ void ObjectTables::writeReadOnlyData() {
     finish(MOFA_SECTION_RDATA_DIR);
 }
 
+void ObjectTables::writePage(std::string_view name) {
+    add(MOFA_FILE_DIR_ENTRY{
+        .m_dwFileName = symbol(name), .m_dwFileOffset = 0, .m_dwFileSize = emitter_.size(MOFA_SECTION_FILE_DATA)});
+    finish(MOFA_SECTION_RES_FILE_DIR);
+}
+
 // The file keeps one entry for each text. Most are asked for again soon, which saves a call.
 DWORD ObjectTables::symbol(std::string_view text) {
     if (text.empty()) return MOFA_NONE;

@@ -16,6 +16,7 @@ public:
     ObjectTables(IMofaFileBase& file, Program& program, Emitter& emitter)
         : file_(file), program_(program), emitter_(emitter) {}
     void write();
+    void writePage(std::string_view name); // the text of a page becomes a file of the device
 
 private:
     void writeNames(MOFA_SECTIONS section, const Program::Names& names);

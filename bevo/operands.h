@@ -105,6 +105,7 @@ public:
     bool is(OperandKind other) const { return kind == other; }
     bool isVariable() const { return kind == OperandKind::variable; }
     bool isConstant() const { return kind == OperandKind::constant; }
+    bool isShared() const { return references_ > 1; }
     bool isCondition() const { return kind >= OperandKind::notVariable && kind <= OperandKind::orChain; }
 
 private:

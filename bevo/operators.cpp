@@ -53,6 +53,10 @@ template <class Table> const auto& entryOf(const Table& table, int token) {
     return *std::find_if(std::begin(table), std::end(table), [&](const auto& entry) { return entry.token == token; });
 }
 
+bool oneIs(MOFA_DATA_TYPES type, const OperandRef& left, const OperandRef& right) {
+    return storedAs(*left->type) == type || storedAs(*right->type) == type;
+}
+
 }
 
 void CodeGenerator::requireValue(const Operand& operand) const {
@@ -95,8 +99,7 @@ OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value)
     }
 
     const MOFA_DATA_TYPES type = storedAs(*value->type);
-    const bool isLong = !hasWideData && (type == MOFA_TYPE_LONG || type == MOFA_TYPE_DWORD);
-    if (isReal || isLong) {
+    if (isReal || (!hasWideData && isLongInteger(type))) {
         OperandRef result = NewCall(FindSyscall(!isMinus ? "!lnot" : isReal ? "!fneg" : "!lneg"), {value});
         if (type == MOFA_TYPE_LONG) result->type = types.simple(MOFA_TYPE_LONG);
         return result;
@@ -116,22 +119,18 @@ OperandRef CodeGenerator::BinaryOperation(int operation, const OperandRef& left,
 
     const BinaryOperator& entry = entryOf(binaryOperators, operation);
     const char* signedLongRoutine = entry.signedLongRoutine ? entry.signedLongRoutine : entry.longRoutine;
-    const auto oneIs = [&](MOFA_DATA_TYPES type) {
-        return storedAs(*left->type) == type || storedAs(*right->type) == type;
-    };
     const auto call = [&](const char* routine) { return NewCall(FindSyscall(routine), {left, right}); };
-    if (oneIs(MOFA_TYPE_REAL)) return call(entry.realRoutine ? entry.realRoutine : signedLongRoutine);
-    if (!hasWideData && oneIs(MOFA_TYPE_DWORD)) return call(entry.longRoutine);
-    if (!hasWideData && oneIs(MOFA_TYPE_LONG)) {
+    if (oneIs(MOFA_TYPE_REAL, left, right)) return call(entry.realRoutine ? entry.realRoutine : signedLongRoutine);
+    if (!hasWideData && oneIs(MOFA_TYPE_DWORD, left, right)) return call(entry.longRoutine);
+    if (!hasWideData && oneIs(MOFA_TYPE_LONG, left, right)) {
         OperandRef result = call(signedLongRoutine);
         result->type = types.simple(MOFA_TYPE_LONG);
         return result;
     }
 
     DATA_TYPE* type = resultType(decidingType(*left, *right, "binary numeric operation"));
-    const bool isSigned = type->code == MOFA_TYPE_SHORT || type->code == MOFA_TYPE_LONG;
     LoadPair(left, right, entry.isCommutative);
-    emitter.EmitByte(isSigned && entry.signedInstruction ? entry.signedInstruction : entry.instruction);
+    emitter.EmitByte(isSigned(type->code) && entry.signedInstruction ? entry.signedInstruction : entry.instruction);
     return RegisterResult(type);
 }
 
@@ -156,28 +155,25 @@ OperandRef CodeGenerator::Compare(int operation, const OperandRef& left, const O
     requireValue(*right);
     if (left->isConstant() && right->isConstant()) return TruthConstant(foldComparison(operation, *left, *right));
 
-    const auto oneIs = [&](MOFA_DATA_TYPES type) {
-        return storedAs(*left->type) == type || storedAs(*right->type) == type;
-    };
-    bool isSigned = false, isSwapped = false;
-    if (oneIs(MOFA_TYPE_STRING)) {
+    bool comparesSigned = false, isSwapped = false;
+    if (oneIs(MOFA_TYPE_STRING, left, right)) {
         CallIntrinsic("!strcmp", {left, right});
-    } else if (oneIs(MOFA_TYPE_REAL)) {
+    } else if (oneIs(MOFA_TYPE_REAL, left, right)) {
         CallIntrinsic("!fcmp", {left, right});
-    } else if (!hasWideData && (oneIs(MOFA_TYPE_DWORD) || oneIs(MOFA_TYPE_LONG))) {
-        isSigned = !oneIs(MOFA_TYPE_DWORD);
+    } else if (!hasWideData && (oneIs(MOFA_TYPE_DWORD, left, right) || oneIs(MOFA_TYPE_LONG, left, right))) {
+        comparesSigned = !oneIs(MOFA_TYPE_DWORD, left, right);
         CallIntrinsic("!lcmp", {left, right});
     } else {
         const DATA_TYPE* type = resultType(decidingType(*left, *right, "comparasion"));
-        isSigned = type->code == MOFA_TYPE_SHORT || type->code == MOFA_TYPE_LONG;
+        comparesSigned = isSigned(type->code);
         isSwapped = LoadPair(left, right, true);
         emitter.EmitByte(CMP);
         freeRegister();
     }
 
     const Comparison& entry = entryOf(comparisons, operation);
-    const JumpPair& jumps = isSigned ? (isSwapped ? entry.swappedSigned : entry.signedJumps)
-                                     : (isSwapped ? entry.swappedUnsigned : entry.unsignedJumps);
+    const JumpPair& jumps = comparesSigned ? (isSwapped ? entry.swappedSigned : entry.signedJumps)
+                                           : (isSwapped ? entry.swappedUnsigned : entry.unsignedJumps);
     OperandRef condition = makeOperand(OperandKind::condition, types.boolean());
     condition->jumpIfTrue = jumps.ifTrue;
     condition->jumpIfFalse = jumps.ifFalse;
@@ -185,13 +181,18 @@ OperandRef CodeGenerator::Compare(int operation, const OperandRef& left, const O
 }
 
 // The parts are joined where the text is stored.
-OperandRef CodeGenerator::Concatenate(const OperandRef& left, const OperandRef& right) {
-    if (left->isConstant() && right->isConstant()) return StringConstant(left->text + right->text);
-    OperandRef result = left;
-    if (!left->is(OperandKind::concatenation)) {
-        result = makeOperand(OperandKind::concatenation, types.StringType(STRING_TYPE::maxCapacity));
-        result->items.push_back(left);
+OperandRef CodeGenerator::Concatenate(OperandRef left, const OperandRef& right) {
+    if (left->isConstant() && right->isConstant()) {
+        // A text that nobody else needs grows in place, so that a long sum isn't copied for each part.
+        std::string text = left->isShared() ? left->text : std::move(left->text);
+        text += right->text;
+        return StringConstant(std::move(text));
     }
-    result->items.push_back(right);
-    return result;
+    if (!left->is(OperandKind::concatenation)) {
+        OperandRef whole = makeOperand(OperandKind::concatenation, types.StringType(STRING_TYPE::maxCapacity));
+        whole->items.push_back(std::move(left));
+        left = std::move(whole);
+    }
+    left->items.push_back(right);
+    return left;
 }

@@ -97,11 +97,7 @@ void CPreProcessor::define() {
         macro = &macros_.emplace_back(name.text, std::vector<Token>(), name.name->macros);
         name.name->macros = macro;
     }
-    // On a page the text behind "?>" is no part of the line.
-    for (const Token* next = &PeekRawToken();
-         next->kind != tokenEnd && next->kind != tokenHtml && next->position.source == name.position.source &&
-         next->position.line == name.position.line;
-         next = &PeekRawToken())
+    while (PeekRawToken().kind != tokenEnd && isOnLineOf(PeekRawToken(), name.position))
         macro->body.push_back(GetRawToken());
 }
 
@@ -182,29 +178,13 @@ void CPreProcessor::skipToEndOfGroup() {
     }
 }
 
-static constexpr int comparisonLevel = 4;
-
-// Of the operators of conditions, the loosest first; 0 for everything else.
-static int levelOf(int kind) {
-    switch (kind) {
-    case keywordOr: return 1;
-    case keywordXor: return 2;
-    case keywordAnd: return 3;
-    case '<':
-    case '=':
-    case '>':
-    case tokenGreaterEqual:
-    case tokenLessEqual:
-    case tokenNotEqual: return comparisonLevel;
-    case keywordShl:
-    case keywordShr: return 5;
-    case '+':
-    case '-': return 6;
-    case '*':
-    case '/':
-    case keywordMod: return 7;
+// In conditions And binds tighter than Xor, unlike in expressions.
+static int levelOf(int token) {
+    switch (token) {
+    case keywordXor: return operatorLevel(keywordAnd);
+    case keywordAnd: return operatorLevel(keywordXor);
+    default: return operatorLevel(token);
     }
-    return 0;
 }
 
 static int32_t calculate(const Token& operation, int64_t left, int64_t right) {
@@ -232,15 +212,14 @@ static int32_t calculate(const Token& operation, int64_t left, int64_t right) {
 // stand on the next line.
 int32_t CPreProcessor::condition(int loosest) {
     int32_t left = prefixed();
-    int tightest = 7;
-    for (int level = levelOf(PeekRawToken().kind); level >= loosest && level && level <= tightest;
-         level = levelOf(PeekRawToken().kind)) {
+    for (int tightest = tightestLevel;;) {
+        const int level = levelOf(PeekRawToken().kind);
+        if (level < loosest || level > tightest) return left;
         const Token operation = GetRawToken();
         left = calculate(operation, left, condition(level + 1));
         // Comparisons do not follow each other: "1 < 2 < 3" ends before the second "<".
         tightest = level == comparisonLevel ? level - 1 : level;
     }
-    return left;
 }
 
 // "- Not 5"

@@ -132,7 +132,7 @@ void CBasicCompiler::ParseArgument(FUNCTION& procedure, size_t place, bool isRed
     if (!isByRef || PeekToken().kind == keywordAs) {
         ExpectToken(keywordAs);
         type = ParseTypeWithDimensions(dimensions);
-    } else if (phase != Phase::platformHeader) {
+    } else if (!inPlatformHeader) {
         RaiseError(1006, "ByRef without type can only be used in platform headers");
     }
 

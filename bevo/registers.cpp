@@ -42,7 +42,7 @@ void CodeGenerator::SpillRegister() {
     operand.kind = OperandKind::variable;
     operand.variable = &NewVariable(MOFA_VAR_TEMP, name, operand.type, {.kind = AddressTag::temporary, .name = name});
     AllocateVariable(operand, false);
-    emitter.Emit(hasWideData ? STO32 : STO16, *operand.variable->address);
+    emitter.Emit(fullStore, *operand.variable->address);
 }
 
 void CodeGenerator::freeRegister() {

@@ -3,10 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-static bool isOnLineOf(const Token& token, const SourcePosition& position) {
-    return token.position.line == position.line && token.position.source == position.source && token.kind != tokenHtml;
-}
-
 static bool endsStatements(int kind) {
     return kind == tokenEnd || kind == keywordEnd || kind == keywordCase || kind == keywordElse ||
            kind == keywordNext || kind == keywordWend || kind == keywordLoop;

@@ -120,3 +120,8 @@ struct Token {
     };
     Name* name = nullptr; // of identifiers and keywords
 };
+
+// The text of a page stands on no line of code, whatever line it begins on.
+inline bool isOnLineOf(const Token& token, const SourcePosition& position) {
+    return token.position.line == position.line && token.position.source == position.source && token.kind != tokenHtml;
+}

@@ -61,6 +61,11 @@ struct ENUM_TYPE : DATA_TYPE {
     DATA_TYPE* underlying = nullptr;
 };
 
+inline bool isSigned(MOFA_DATA_TYPES type) {
+    return type == MOFA_TYPE_CHAR || type == MOFA_TYPE_SHORT || type == MOFA_TYPE_LONG;
+}
+inline bool isLongInteger(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_DWORD || type == MOFA_TYPE_LONG; }
+
 // What an enumeration's values are stored as; every other type as it is.
 MOFA_DATA_TYPES storedAs(const DATA_TYPE& type);
 inline bool isString(const DATA_TYPE* type) { return type->code == MOFA_TYPE_STRING; }

@@ -88,7 +88,8 @@ TEST(Programs, Branches) {
 
 TEST(Programs, Strings) {
     expectAll(
-        "Dim s As String Dim t As String(5) Dim n As Word = 7 Dim b As Boolean = True Dim r As Real = 1.5",
+        "Const AB = \"ab\" Dim s As String Dim t As String(5) Dim n As Word = 7 Dim b As Boolean = True Dim r As Real "
+        "= 1.5",
         {
             {R"(s = "a\tb\x21" print(s))", "a\tb!"},
             {R"(t = "abcdefgh" print(t) s = t + "x" + t print(s) s = s + s print(s))",
@@ -97,6 +98,7 @@ TEST(Programs, Strings) {
             {R"(s = n print(s + "!") n = "41" + "0" print(n) n = "12" print(n) r = "2.5" print(r))", "7! 410 12 2.5"},
             {R"(s = "n=" + str(n) + "!" print(s) s = b print(s) s = r print(s))", "n=7! True 1.5"},
             {R"(print(chr(65) + str(12) + "é"))", "A12é"},
+            {R"(print(AB + "c" + AB + "d") print(AB))", "abcabd ab"},
             {R"(If s = "" Then print("empty") print(SizeOf(String(9))) print(CountOf(t)))", "empty 9 5"},
         });
 }
