@@ -1,13 +1,11 @@
 #include "simulator/display_font.h"
 
-#include "common/protocol/packets.h"
+#include "platform/big_endian.h"
 #include "platform/bytes.h"
 
 #include <stdexcept>
 
 namespace {
-
-using packets::Big16, packets::Big32;
 
 struct FontHeader {
     uint8_t signature[3], layout, height, reserved[9];

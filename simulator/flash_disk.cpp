@@ -4,6 +4,7 @@
 #include "simulator/device.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -14,7 +15,7 @@ constexpr size_t mostJournalEntries = 16;
 
 // For so many sectors of table and data together: one in 65, and an even number.
 uint16_t tableSectorsFor(uint32_t room) {
-    auto data = uint32_t(room * 4228890877ull >> 32);
+    auto data = room * 64 / 65;
     return uint16_t((room - data + 1) / 2 * 2);
 }
 
@@ -31,12 +32,6 @@ SectorBuffer blankPage() {
     page.bytes.fill(0xFF);
     return page;
 }
-
-void putBigEndian(uint8_t* place, uint32_t value) {
-    place[0] = uint8_t(value >> 8);
-    place[1] = uint8_t(value);
-}
-uint16_t bigEndian(const uint8_t* place) { return uint16_t(place[0] << 8 | place[1]); }
 
 uint8_t sequenceAfter(uint8_t sequence) { return sequence >= lastSequence ? 0 : uint8_t(sequence + 1); }
 
@@ -132,32 +127,34 @@ DiskStatus FlashDisk::FlashDiskMount() {
     });
 }
 
-SectorBuffer FlashDisk::bootRecord(const Layout& layout) {
-    SectorBuffer page = blankPage();
-    std::ranges::copy(std::string_view("BOOT"), page.bytes.begin());
-    putBigEndian(&page.bytes[4], layout.directory);
-    putBigEndian(&page.bytes[6], layout.table);
-    putBigEndian(&page.bytes[8], layout.data);
-    page.bytes[10] = 0;
-    page.bytes[11] = layout.journal;
-    putBigEndian(&page.bytes[12], layout.total());
-    return page;
+struct FlashDisk::BootRecord {
+    std::array<char, 4> mark{'B', 'O', 'O', 'T'};
+    Big16 directory, table, data;
+    uint8_t reserved = 0;
+    uint8_t journal = 0;
+    Big16 total;
+    bool operator==(const BootRecord&) const = default;
+};
+
+FlashDisk::BootRecord FlashDisk::bootRecord(const Layout& layout) {
+    static_assert(sizeof(BootRecord) == 14);
+    return {.directory = layout.directory,
+            .table = layout.table,
+            .data = layout.data,
+            .journal = layout.journal,
+            .total = uint16_t(layout.total())};
 }
 
 void FlashDisk::readBootRecord() {
-    constexpr size_t recordSize = 14;
-    SectorBuffer page, copy;
-    auto holds = [](const SectorBuffer& page, const SectorBuffer& expected) {
-        return std::equal(page.bytes.begin(), page.bytes.begin() + recordSize, expected.bytes.begin());
+    auto read = [this](uint32_t sector) {
+        SectorBuffer page;
+        transfer(Access::read, sector, page);
+        return ByteReader(page.bytes).read<BootRecord>();
     };
-    transfer(Access::read, 0, page);
-    layout_ = {.directory = bigEndian(&page.bytes[4]),
-               .table = bigEndian(&page.bytes[6]),
-               .data = bigEndian(&page.bytes[8]),
-               .journal = page.bytes[11]};
-    if (layout_.total() > 0xFFFF || !holds(page, bootRecord(layout_))) throw DiskFailure{DiskStatus::formatError, 13};
-    transfer(Access::read, layout_.total() - 1, copy);
-    if (!holds(copy, page)) throw DiskFailure{DiskStatus::formatError, 14};
+    BootRecord record = read(0);
+    layout_ = {.directory = record.directory, .table = record.table, .data = record.data, .journal = record.journal};
+    if (layout_.total() > 0xFFFF || record != bootRecord(layout_)) throw DiskFailure{DiskStatus::formatError, 13};
+    if (read(layout_.total() - 1) != record) throw DiskFailure{DiskStatus::formatError, 14};
 }
 
 // A power cut may have left the old copy of a sector beside the new one.
@@ -210,9 +207,11 @@ DiskStatus FlashDisk::FlashDiskFormatWithJournal(uint16_t sectors, uint8_t files
         formatLogicalSectors(layout.tableStart(), layout.table, tableSectorsFor(layout.table + layout.data) / 2);
         for (uint32_t slot = 0; slot < layout.journal; ++slot)
             eraseSector(uint16_t(layout.journalStart() + slot));
-        SectorBuffer record = bootRecord(layout);
-        transfer(Access::write, layout.total() - 1, record);
-        transfer(Access::write, 0, record);
+        SectorBuffer page = blankPage();
+        BootRecord record = bootRecord(layout);
+        std::memcpy(page.bytes.data(), &record, sizeof record);
+        transfer(Access::write, layout.total() - 1, page);
+        transfer(Access::write, 0, page);
     });
 }
 
@@ -274,17 +273,17 @@ void FlashDisk::WriteTableSector() {
 }
 
 // Loads the part of the table that tells what follows a data sector.
-uint8_t* FlashDisk::tableEntry(uint16_t sector) {
+Big16& FlashDisk::tableEntry(uint16_t sector) {
     requireData(sector);
     size_t entry = sector - layout_.dataStart();
     loadLogicalSector(table_, uint8_t(entry / entriesOfTableSector));
-    return &buffers_[0].bytes[entry % entriesOfTableSector * 2];
+    return reinterpret_cast<Big16*>(buffers_[0].bytes.data())[entry % entriesOfTableSector];
 }
 
-uint16_t FlashDisk::nextSector(uint16_t sector) { return bigEndian(tableEntry(sector)); }
+uint16_t FlashDisk::nextSector(uint16_t sector) { return tableEntry(sector); }
 
 void FlashDisk::setNextSector(uint16_t sector, uint16_t next) {
-    putBigEndian(tableEntry(sector), next);
+    tableEntry(sector) = next;
     tableModified_ = true;
     if (next == freeSector && loadedData_ == sector) {
         loadedData_.reset();

@@ -12,6 +12,7 @@
 // with sizes in sectors, big-endian words but for the journal's, a byte:
 //   42 4F 4F 54   00 08   00 40   0F B6   00   00   10 00
 
+#include "platform/big_endian.h"
 #include "simulator/storage.h"
 
 #include <array>
@@ -148,13 +149,14 @@ private:
     void SectorAccess(Access access, uint16_t sector, SectorBuffer& page);
 
     static Layout plan(uint16_t sectors, uint8_t files, uint8_t journal);
-    static SectorBuffer bootRecord(const Layout& layout);
+    struct BootRecord;
+    static BootRecord bootRecord(const Layout& layout);
     void readBootRecord();
     LogicalSectors findLogicalSectors(uint32_t first, uint16_t count, size_t mostLogical);
     void formatLogicalSectors(uint32_t first, uint16_t count, uint32_t logical);
     void loadLogicalSector(LogicalSectors& area, uint8_t index);
     void writeLogicalSector();
-    uint8_t* tableEntry(uint16_t sector);
+    Big16& tableEntry(uint16_t sector);
     void requireData(uint16_t sector) const;
 
     void requireJournal() const;

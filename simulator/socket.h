@@ -1,7 +1,8 @@
 #pragma once
 // A socket of the device's TCP/IP stack: what the application has set, and the connection.
 
-#include "common/protocol/packets.h"
+#include "platform/big_endian.h"
+#include "platform/network.h"
 
 #include <cstdint>
 #include <string>
@@ -81,7 +82,7 @@ struct DatagramHeader {
     uint16_t length = 0;  // of the data
     uint8_t toSender = 0; // transmit: 1 goes to the address in here instead of the socket's peer
     network::MacAddress mac{};
-    packets::Big32 ip{};
+    Big32 ip{};
     uint8_t reserved = 0;
     uint16_t port = 0; // raw: the EtherType
     uint8_t interface = 0;

@@ -1,11 +1,10 @@
 #pragma once
 // What travels over a network: the headers of packets in the order of their bytes, and the sum that protects them.
 
+#include "platform/big_endian.h"
 #include "platform/network.h"
 
 #include <array>
-#include <bit>
-#include <concepts>
 #include <cstdint>
 #include <cstring>
 #include <span>
@@ -15,29 +14,6 @@ namespace packets {
 using network::MacAddress;
 
 constexpr MacAddress everyone{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
-
-// A number with its high byte first.
-template <std::unsigned_integral T> class Big {
-public:
-    Big() = default;
-    Big(T value) { *this = value; }
-    Big& operator=(T value) {
-        for (size_t i = sizeof(T); i--; value = T(value >> 8 * (sizeof(T) > 1)))
-            bytes_[i] = uint8_t(value);
-        return *this;
-    }
-    operator T() const {
-        T value = 0;
-        for (uint8_t byte : bytes_)
-            value = T(value << 8 * (sizeof(T) > 1) | byte);
-        return value;
-    }
-
-private:
-    std::array<uint8_t, sizeof(T)> bytes_{};
-};
-using Big16 = Big<uint16_t>;
-using Big32 = Big<uint32_t>;
 
 enum EtherType : uint16_t { typeIp = 0x0800, typeArp = 0x0806, typePppoe = 0x8864 };
 
