@@ -1,6 +1,7 @@
 #include "simulator/device.h"
 
 #include "platform/bytes.h"
+#include "simulator/identity.h"
 #include "simulator/services.h"
 
 #include <algorithm>
@@ -9,7 +10,6 @@
 namespace {
 
 constexpr uint8_t ticksOfHalfSecond = 50;
-constexpr size_t longestCommand = 255;
 constexpr size_t longestFrame = 65536;
 
 void run(const Hooks::Hook& hook) {
@@ -26,16 +26,10 @@ Device::Device(DeviceHost& host) : host(host) {
             buttonHalfSeconds = event.object();
             return Turn::handler();
         };
-    eventRules[eventInputLines] = {
-        .begin = [](const Event& event) { return Turn::handler(event.object()); },
-        .end =
-            [this](const Event&) {
-                inputLinesArmed_ = true;
-                return false;
-            },
-        .refused = {},
-        .busy = {},
-        .resumed = {},
+    eventRules[eventInputLines].begin = [](const Event& event) { return Turn::handler(event.object()); };
+    eventRules[eventInputLines].end = [this](const Event&) {
+        inputLinesArmed_ = true;
+        return false;
     };
 }
 
@@ -110,7 +104,7 @@ bool Device::pass() {
 
 void Device::openTransport() {
     transportOpen_ = host.transport().open();
-    packet_.resize(host.transport().isRaw() ? longestFrame : longestCommand);
+    packet_.resize(host.transport().isRaw() ? longestFrame : Monitor::longestCommand);
 }
 
 bool Device::receivePacket() {
@@ -186,12 +180,12 @@ void Device::tick() {
     watchInputLines();
 }
 
-// A press counts when it has lasted 4 ticks, and so does letting go.
+// A press counts at the tick after the counter has reached 0, letting go after it is back.
 void Device::watchButton() {
     bool isHeld = panel.mdButton;
     if (isHeld && buttonCounter_)
         --buttonCounter_;
-    else if (!isHeld && buttonCounter_ < 3)
+    else if (!isHeld && buttonCounter_ < buttonAtRest)
         ++buttonCounter_;
     else if (isHeld != buttonPressed_ && PostMessage(isHeld ? messageButtonPressed : messageButtonReleased))
         buttonPressed_ = isHeld;

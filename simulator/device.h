@@ -149,9 +149,10 @@ private:
 
     uint8_t ticks_ = 0; // to the half-second
     std::atomic<bool> networkTimerDone_ = true;
-    uint8_t sinceButton_ = 0; // half-seconds
-    uint8_t buttonCounter_ = 3;
-    bool buttonPressed_ = true;
+    uint8_t sinceButton_ = 0;                  // half-seconds
+    static constexpr uint8_t buttonAtRest = 3; // ticks that the button has to be held, or let go, before it counts
+    uint8_t buttonCounter_ = buttonAtRest;
+    bool buttonPressed_ = true; // the application is told first of all that it is not
 
     std::array<bool, IoLines::inputs> inputLevels_{};
     std::atomic<bool> inputLinesArmed_ = true;

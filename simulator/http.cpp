@@ -47,13 +47,14 @@ std::string dateDigits(std::string_view date) {
 
 const std::span<const ContentType> contentTypes(allContentTypes);
 
+bool isSameInRequest(char wanted, char stored) {
+    return wanted == '/' || wanted == '\x1C' || text::lowerLetter(wanted) == text::lowerLetter(stored);
+}
+
 size_t MatchName(std::string_view text, std::string_view list, char separator) {
-    auto isSame = [](char wanted, char listed) {
-        return wanted == '/' || wanted == '\x1C' || text::lowerLetter(wanted) == text::lowerLetter(listed);
-    };
     for (size_t number = 1;; ++number) {
         std::string_view entry = list.substr(0, list.find(separator));
-        if (!text.empty() && std::ranges::equal(text, entry, isSame)) return number;
+        if (!text.empty() && std::ranges::equal(text, entry, isSameInRequest)) return number;
         if (entry.size() == list.size()) return 0;
         list.remove_prefix(entry.size() + 1);
     }

@@ -7,8 +7,10 @@
 #include <string>
 #include <string_view>
 
-// Entry number of `text` in a list such as "GET ,POST ", without regard to the case of A to Z; 0 when it is missing.
-// "/" in the text stands for any character.
+// How names in requests are compared: without regard to the case of A to Z, and "/" stands for any character.
+bool isSameInRequest(char wanted, char stored);
+
+// Entry number of `text` in a list such as "GET ,POST "; 0 when it is missing.
 size_t MatchName(std::string_view text, std::string_view list, char separator = ',');
 
 // "a%20b" is "a b". No longer than `limit`.

@@ -1,6 +1,5 @@
 #include "simulator/image.h"
 
-#include "platform/bytes.h"
 #include "simulator/data_memory.h"
 
 #include <algorithm>
@@ -51,9 +50,6 @@ ImageState Image::load() {
     buildId = text(facts.m_dwBuildId, 36);
     projectName = text(facts.m_dwProjectName, 32);
 
-    auto sectionBytes = [&](MOFA_SECTIONS number) {
-        return ByteReader(storage_.application().subspan(section(number).m_dwOffset, section(number).m_dwSize));
-    };
     auto extra = MOFA_EXTRA{MOFA_NONE, MOFA_NONE, MOFA_NONE};
     if (section(MOFA_SECTION_EXTRA).m_dwSize >= sizeof extra)
         extra = sectionBytes(MOFA_SECTION_EXTRA).read<MOFA_EXTRA>();
@@ -70,6 +66,11 @@ ImageState Image::load() {
         handler.argument = entry.m_dwDataAddress;
     }
     return ImageState::loaded;
+}
+
+ByteReader Image::sectionBytes(MOFA_SECTIONS number) const {
+    auto [offset, size] = section(number);
+    return ByteReader(bytes().subspan(offset, size));
 }
 
 std::string Image::text(uint32_t symbol, size_t limit) const {

@@ -3,6 +3,7 @@
 // before anything of it is believed.
 
 #include "interfaces/mofa.h"
+#include "platform/bytes.h"
 #include "simulator/storage.h"
 
 #include <array>
@@ -34,6 +35,7 @@ public:
     std::span<const uint8_t> bytes() const { return storage_.application(); }
     // Offset and size of a section; they lie inside the image.
     MOFA_SECTION_DESCRIPTOR section(MOFA_SECTIONS number) const { return sections_[size_t(number)]; }
+    ByteReader sectionBytes(MOFA_SECTIONS number) const;
     uint32_t codeBase() const { return section(MOFA_SECTION_CODE).m_dwOffset; }
 
     bool debug = false;

@@ -4,6 +4,7 @@
 #include "platform/host.h"
 #include "platform/text.h"
 #include "simulator/device.h"
+#include "simulator/identity.h"
 
 #include <algorithm>
 #include <charconv>
@@ -14,30 +15,11 @@ using namespace protocol;
 
 namespace {
 
-constexpr size_t longestCommand = 255;
 constexpr size_t keptAnswers = 16;
-constexpr uint32_t answerTime = 10; // half-seconds
-constexpr uint16_t loginTime = 240;
-constexpr uint16_t challengeTime = 120;
+constexpr uint16_t answerTime = 10, loginTime = 240, challengeTime = 120; // half-seconds
+constexpr uint8_t darkTime = 100;                                         // ticks
 
-// The EEPROM begins with the length of the MAC address (6), the address and a check byte; then come the password's
-// length and characters, and 3 bytes of the MD5 digest of both.
-constexpr uint32_t macPlace = 0, passwordPlace = 8;
-constexpr size_t longestPassword = 16, passwordCheckSize = 3;
-
-uint8_t macCheck(const MacAddress& mac) {
-    uint8_t sum = 6;
-    for (uint8_t byte : mac)
-        sum = uint8_t(sum + byte);
-    return uint8_t(~sum);
-}
-
-std::string passwordCheck(std::string_view lengthAndCharacters) {
-    auto digest = passwordDigest(lengthAndCharacters);
-    return std::string(digest.begin(), digest.begin() + passwordCheckSize);
-}
-
-// The whole text as one number of at most eight digits.
+// The whole text as one number; none when it holds anything else, or is too large.
 std::optional<uint32_t> parseNumber(std::string_view text, int base) {
     uint32_t value = 0;
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, base);
@@ -91,25 +73,7 @@ const std::string done = letter(accepted), malformed = letter(commandError);
 
 }
 
-std::optional<MacAddress> storedMacAddress(Storage& storage) {
-    std::array<uint8_t, 8> bytes{};
-    if (!storage.EepromRead(macPlace, bytes)) return std::nullopt;
-    MacAddress mac;
-    std::copy_n(bytes.begin() + 1, mac.size(), mac.begin());
-    return bytes[0] == mac.size() && bytes[7] == macCheck(mac) ? std::optional(mac) : std::nullopt;
-}
-
-std::string Monitor::storedPassword() const {
-    std::array<uint8_t, 1 + longestPassword + passwordCheckSize> bytes{};
-    if (!device_.storage.EepromRead(passwordPlace, bytes)) return {};
-    size_t length = bytes[0];
-    if (length > longestPassword) return {};
-    std::string stored(bytes.begin(), bytes.end());
-    bool whole = stored.substr(1 + length, passwordCheckSize) == passwordCheck(stored.substr(0, 1 + length));
-    return whole ? stored.substr(1, length) : std::string();
-}
-
-void Monitor::start() { passwordSet_ = !storedPassword().empty(); }
+void Monitor::start() { passwordSet_ = !storedPassword(device_.storage).empty(); }
 
 void Monitor::halfSecond() {
     if (loginTime_ && !--loginTime_) loggedIn_.reset();
@@ -165,7 +129,7 @@ Monitor::Answer Monitor::answer(std::string_view command, const Sender& sender) 
             return device_.machine.debugMode() ? debugCommand(command) : Answer{letter(notDebugging)};
     switch (command[0]) {
     case '?': return {done};
-    case 'B': device_.dark = 100; return {done};
+    case 'B': device_.dark = darkTime; return {done};
     case 'X': return version();
     default:
         bool known = std::string_view("DEHKLMNQSTY").find(command[0]) != std::string_view::npos;
@@ -340,7 +304,7 @@ Monitor::Answer Monitor::login(std::string_view digest, const Sender& sender) {
     if (digest.size() != 32 || !parseHexBytes(digest)) return {malformed};
     if (passwordSet_) {
         std::string used = std::exchange(challenge_, {});
-        std::string expected = loginText(bytesOf(storedPassword()), used);
+        std::string expected = loginText(bytesOf(storedPassword(device_.storage)), used);
         if (used.empty() || CRYPTO_memcmp(text::lower(digest).data(), expected.data(), expected.size()))
             return {letter(denied)};
     }
@@ -351,19 +315,14 @@ Monitor::Answer Monitor::login(std::string_view digest, const Sender& sender) {
 Monitor::Answer Monitor::setMacAddress(std::string_view text) {
     auto mac = parseMacAddress(text);
     if (!mac) return {malformed};
-    std::array<uint8_t, 8> bytes{uint8_t(mac->size())};
-    std::ranges::copy(*mac, bytes.begin() + 1);
-    bytes[7] = macCheck(*mac);
-    return {device_.storage.EepromWrite(macPlace, bytes) ? done : letter(failed)};
+    return {storeMacAddress(device_.storage, *mac) ? done : letter(failed)};
 }
 
 Monitor::Answer Monitor::setPassword(std::string_view digits) {
     auto password = parseHexBytes(digits);
     if (!password || password->size() > longestPassword) return {malformed};
-    std::string stored = char(password->size()) + *password;
-    stored += passwordCheck(stored);
-    if (!device_.storage.EepromWrite(passwordPlace, bytesOf(stored))) return {letter(failed)};
-    passwordSet_ = !storedPassword().empty();
+    if (!storePassword(device_.storage, *password)) return {letter(failed)};
+    passwordSet_ = !password->empty();
     return {done};
 }
 
@@ -383,7 +342,8 @@ Monitor::Answer Monitor::writeBlock(std::string_view data) {
     device_.applicationMissing = true;
     std::span<const uint8_t, blockSize> bytes(bytesOf(data).subspan<2, blockSize>());
     if (!device_.storage.writeApplicationBlock(block, bytes)) return reply(failed);
-    if (block % 1024 == 0) device_.panel.redLamp = true;
+    constexpr uint32_t blocksPerSign = 1024;
+    if (block % blocksPerSign == 0) device_.panel.redLamp = true; // for whoever watches the device
     nextBlock_ = block + 1u;
     return reply(accepted);
 }

@@ -11,10 +11,6 @@
 #include <string_view>
 
 class Device;
-class Storage;
-
-// The address that a host has given the device, if the EEPROM holds a sound one.
-std::optional<network::MacAddress> storedMacAddress(Storage& storage);
 
 class Monitor {
 public:
@@ -33,6 +29,7 @@ public:
     void start(); // at switching on
     void halfSecond();
 
+    static constexpr size_t longestCommand = 255; // the rest of a longer one is ignored
     // The reply to a command; empty for none.
     std::string ProcessCommand(std::string_view datagram, const Sender& sender);
     // The device restarts as soon as the reply has been sent.
@@ -72,7 +69,6 @@ private:
     Answer skipBlocks(std::string_view data);
     Answer finishUpload();
     protocol::MachineState machineState() const;
-    std::string storedPassword() const;
 
     Device& device_;
     std::deque<Answered> answered_;

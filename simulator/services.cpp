@@ -7,9 +7,11 @@ void registerServices(Device& device) {
     registerStructureServices(device);
     registerCipherServices(device);
     registerResourceServices(device);
+    registerConstantServices(device);
     registerFlashDiskServices(device);
     registerDisplayServices(device);
     registerTickServices(device);
+    registerKeypadServices(device);
     registerLineServices(device);
     registerChannelServices(device);
     registerEepromServices(device);

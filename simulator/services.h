@@ -10,10 +10,12 @@ void registerDateServices(Device& device);       // dates.cpp: day and minute nu
 void registerArithmeticServices(Device& device); // arithmetic.cpp: 32-bit integers, floats, their texts
 void registerStructureServices(Device& device);  // structures.cpp: arrays and structures in data memory
 void registerCipherServices(Device& device);     // ciphers.cpp: digests and ciphers
-void registerResourceServices(Device& device);   // resources.cpp: files and constants in the application's image
+void registerResourceServices(Device& device);   // resources.cpp: files in the application's image
+void registerConstantServices(Device& device);   // constants.cpp: strings, numbers and jump tables there
 void registerFlashDiskServices(Device& device);  // flash_disk_services.cpp: pages, files
 void registerDisplayServices(Device& device);    // display_services.cpp: drawing and its settings
-void registerTickServices(Device& device);       // ticks.cpp: lamp and buzzer patterns, timer event, keypad
+void registerTickServices(Device& device);       // ticks.cpp: lamp and buzzer patterns, timer event
+void registerKeypadServices(Device& device);     // keypad_services.cpp: keys and their events
 void registerLineServices(Device& device);       // lines.cpp: I/O lines, and which of them are lamps
 void registerChannelServices(Device& device);    // channels.cpp: synchronous serial channels
 void registerEepromServices(Device& device);     // eeprom.cpp: the application's part of the EEPROM

@@ -23,9 +23,7 @@ constexpr uint32_t headerSize = 2;
 
 class Type {
 public:
-    Type(const Image& image, uint16_t place) : place(place) {
-        auto [offset, size] = image.section(MOFA_SECTION_RDATA);
-        elements_ = ByteReader(image.bytes().subspan(offset, size));
+    Type(const Image& image, uint16_t place) : place(place), elements_(image.sectionBytes(MOFA_SECTION_RDATA)) {
         elements_.skip(place);
         record_ = elements_.read<MOFA_RTTI_TYPE_DESC>();
     }
@@ -45,7 +43,7 @@ public:
     }
 
 private:
-    ByteReader elements_{{}};
+    ByteReader elements_;
     MOFA_RTTI_TYPE_DESC record_;
 };
 
