@@ -34,6 +34,7 @@ std::string_view payloadOf(std::span<const uint8_t> frame) {
     ByteReader reader(frame);
     reader.skip(sizeof(EthernetHeader));
     auto ip = reader.read<IpHeader>();
+    // Lengths that are too small wrap around, and nothing is that long.
     reader.skip((ip.version & 15u) * 4 - sizeof ip); // options
     auto udp = reader.read<UdpHeader>();
     return textOf(reader.readBytes(udp.length - sizeof udp));

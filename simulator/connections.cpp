@@ -31,6 +31,15 @@ std::string portsText(const std::vector<uint16_t>& ports) {
     return text;
 }
 
+bool isWelcome(const Connection& record, const ConnectionModule::Arrival& arrival) {
+    bool isTargetAddress = arrival.address == record.targetAddress;
+    switch (record.acceptMode) {
+    case Connection::target: return isTargetAddress && arrival.port == record.targetPort;
+    case Connection::targetAddressOnly: return isTargetAddress;
+    default: return true;
+    }
+}
+
 }
 
 Connections::Connections(Device& device) : device_(device), ports_(device.part<Ports>()) {
@@ -96,11 +105,7 @@ void Connections::accept(Connection& record) {
     for (uint16_t port : record.localPorts) {
         auto arrival = module_->accept(record.protocol, port);
         if (!arrival) continue;
-        bool isAddress = arrival->address == record.targetAddress;
-        bool isWelcome = record.acceptMode == Connection::target ? isAddress && arrival->port == record.targetPort
-                         : record.acceptMode == Connection::targetAddressOnly ? isAddress
-                                                                              : true;
-        if (!isWelcome || !take(record, *arrival)) continue;
+        if (!isWelcome(record, *arrival) || !take(record, *arrival)) continue;
         if (record.protocol == Connection::stream) changeState(record, Connection::incoming);
         return changeState(record, Connection::established);
     }
@@ -222,7 +227,7 @@ void Connections::addSettings() {
         record.localPorts = parsePorts(call.ArgString(0));
         used_ = std::max(used_, record.number + size_t(1));
     });
-    get(670, [](const Connection& record) { return dottedIp(record.targetAddress); });
+    get(670, [](const Connection& record) { return network::ipText(record.targetAddress); });
     add(671,
         [](Syscall& call, Connection& record, PortObject&) { parseDottedIp(call.ArgString(0), record.targetAddress); });
     property(672, 673, &Connection::targetPort, anyWord);
@@ -237,7 +242,7 @@ void Connections::addState() {
     get(649, [](const Connection& record) { return record.state; });
     get(667, [](const Connection& record) { return record.toldState; });
     get(688, [](const Connection& record) { return record.remotePort; });
-    get(663, [](const Connection& record) { return dottedIp(record.remoteAddress); });
+    get(663, [](const Connection& record) { return network::ipText(record.remoteAddress); });
     add(664, [](Syscall& call, Connection& record, PortObject& data) {
         const PortObject::DatagramInfo* datagram = data.PortCurrentInfo();
         call.SetResultWord(0, datagram ? datagram->port : record.remotePort);

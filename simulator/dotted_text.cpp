@@ -1,7 +1,5 @@
 #include "simulator/dotted_text.h"
 
-#include "platform/network.h"
-
 #include <array>
 
 std::string DottedText(std::span<const uint8_t> bytes) {
@@ -31,8 +29,6 @@ size_t DottedParse(std::string_view text, std::span<uint8_t> bytes) {
     if (inNumber && count < bytes.size()) bytes[count++] = number;
     return count;
 }
-
-std::string dottedIp(uint32_t ip) { return network::ipText(ip); }
 
 void parseDottedIp(std::string_view text, uint32_t& ip) {
     std::array<uint8_t, 4> bytes{uint8_t(ip >> 24), uint8_t(ip >> 16), uint8_t(ip >> 8), uint8_t(ip)};

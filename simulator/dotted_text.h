@@ -11,6 +11,5 @@ std::string DottedText(std::span<const uint8_t> bytes);
 // anything but a digit or a dot ends the text.
 size_t DottedParse(std::string_view text, std::span<uint8_t> bytes);
 
-// The same for IP addresses as numbers.
-std::string dottedIp(uint32_t ip);
+// The same for an IP address as a number, which network::ipText() turns back into a text.
 void parseDottedIp(std::string_view text, uint32_t& ip);

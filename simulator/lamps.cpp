@@ -1,5 +1,6 @@
 #include "simulator/lamps.h"
 
+#include "platform/text.h"
 #include "simulator/device.h"
 
 #include <algorithm>
@@ -17,13 +18,13 @@ void Pattern::play(std::string_view text, std::string_view stepCharacters) {
     *this = {};
     ticksPerStep_ = slowestStep;
     for (char c : text) {
-        char step = c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
+        char step = text::lowerLetter(c);
         if (c == '*')
             ticksPerStep_ = std::max<uint8_t>(ticksPerStep_ / 2, fastestStep);
         else if (c == '~')
             repeats_ = true;
         else if (stepCharacters.find(step) != stepCharacters.npos && steps_.size() < mostSteps)
-            steps_.push_back({.green = step == 'G' || step == 'B', .red = step == 'R' || step == 'B'});
+            steps_.push_back({.green = step == 'g' || step == 'b', .red = step == 'r' || step == 'b'});
     }
     ticksLeft_ = 1;
     playing_ = true;
@@ -43,7 +44,7 @@ Pattern::Change Pattern::tick() {
 
 void Lamps::LampPatternPlay(uint8_t channel, std::string_view text, bool replace) {
     std::lock_guard lock(device_.mutex);
-    if (replace || !patterns_[channel].playing()) patterns_[channel].play(text, "-GRB");
+    if (replace || !patterns_[channel].playing()) patterns_[channel].play(text, "-grb");
 }
 
 void Lamps::tick() {
@@ -92,7 +93,7 @@ void Lamps::tickChannel(uint8_t channel) {
 
 void Buzzer::BuzzerPatternPlay(std::string_view text, bool replace) {
     std::lock_guard lock(device_.mutex);
-    if (replace || !pattern_.playing()) pattern_.play(text, "-B");
+    if (replace || !pattern_.playing()) pattern_.play(text, "-b");
 }
 
 void Buzzer::tick() {

@@ -28,7 +28,7 @@ void addLines(SyscallTable& syscalls, IoLines& lines, uint8_t& current) {
 void addInputs(SyscallTable& syscalls, IoLines& lines, uint8_t& current) {
     syscalls.getter(15, [&] { return current; });
     syscalls.setter<uint8_t>(16, IoLines::inputs, [&](uint8_t input) { current = input; });
-    syscalls.getter(419, [&] { return uint8_t(current < IoLines::inputs ? lines.interruptEnabled[current] : false); });
+    syscalls.getter(419, [&] { return uint8_t(current < IoLines::inputs && lines.interruptEnabled[current]); });
     syscalls.setter<uint8_t>(420, 1, [&](uint8_t on) {
         if (current < IoLines::inputs) lines.interruptEnabled[current] = on;
     });

@@ -11,7 +11,7 @@ constexpr uint32_t doEventsSyscall = 135;
 constexpr size_t mostDoEvents = 48;
 constexpr uint32_t codeAddressSize = 3;
 
-// A doevents in these handlers returns at once.
+// A doevents in these handlers returns at once. Nothing in this device posts event 23.
 bool ignoresDoEvents(uint8_t code) {
     return code == eventSocketState || code == eventSocketMessage || code == eventWireless || code == 23;
 }
@@ -59,19 +59,24 @@ void Machine::standStill(Phase phase) {
 void Machine::startApplication() {
     for (auto& arm : device_.hooks.application)
         arm();
-    for (uint8_t port = 0; port < 4; ++port) {
-        device_.selected.serialPort = port;
-        constexpr struct {
-            uint32_t syscall;
-            uint16_t value;
-        } settings[] = {{103, 0}, {105, 0}, {107, 0}, {109, 1}};
-        for (auto& setting : settings) {
-            device_.memory.write(0, setting.value);
-            DispatchSyscall(setting.syscall);
-        }
-    }
+    resetSerialPorts();
     core_.registers.callDepth = 0;
     enter(0, false);
+}
+
+// The application finds them closed and with their first settings, and the last one selected.
+void Machine::resetSerialPorts() {
+    constexpr struct {
+        uint32_t setter;
+        uint16_t value;
+    } settings[] = {{103, 0}, {105, 0}, {107, 0}, {109, 1}};
+    for (uint8_t port = 0; port < 4; ++port) {
+        device_.selected.serialPort = port;
+        for (auto& [setter, value] : settings) {
+            device_.memory.write(0, value);
+            DispatchSyscall(setter);
+        }
+    }
 }
 
 void Machine::enter(uint32_t address, bool keepRegisters) {

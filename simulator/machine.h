@@ -78,6 +78,7 @@ private:
 
     bool startRunning();
     void startApplication();
+    void resetSerialPorts();
     bool beginNextEvent();
     void beginEvent(const Event& event);
     void endEvent();

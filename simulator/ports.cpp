@@ -108,11 +108,12 @@ void PortObject::PortClearTransmit() {
 // All of them.
 
 uint8_t Ports::redirect(PortObject& port, uint8_t target) {
+    constexpr uint8_t firstSerial = 1, firstConnection = 22, connectionTargets = 16;
     PortObject* found = nullptr;
-    if (target >= 1 && target <= serial.size())
-        found = &serial[target - 1u];
-    else if (target >= 22 && target < 38)
-        found = &connections[target - 22u];
+    if (target >= firstSerial && target < firstSerial + serial.size())
+        found = &serial[size_t(target - firstSerial)];
+    else if (target >= firstConnection && target < firstConnection + connectionTargets)
+        found = &connections[size_t(target - firstConnection)];
     port.PortRedirect(found);
     return found ? target : 0;
 }

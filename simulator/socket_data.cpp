@@ -190,7 +190,10 @@ void SocketData::addEvents() {
         select(event);
         return Turn::handler();
     };
-    auto armOverflow = [&](const Event& event) { return sockets[event.object()].overflowArmed = Socket::armed, false; };
+    auto armOverflow = [&](const Event& event) {
+        sockets[event.object()].overflowArmed = Socket::armed;
+        return false;
+    };
     rules[eventSocketOverflow].end = armOverflow;
     rules[eventSocketOverflow].refused = armOverflow;
 

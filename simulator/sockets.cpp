@@ -83,7 +83,7 @@ private:
     }
     // An address of the device on an interface; it can't change while a socket uses it.
     void address(uint32_t getter, uint32_t setter, uint32_t& place, uint8_t interface) {
-        get(getter, [&place](const Socket&) { return dottedIp(place); });
+        get(getter, [&place](const Socket&) { return network::ipText(place); });
         add(setter, [this, &place, interface](Syscall& call, const Socket&) {
             if (!table_.isInUse(interface)) parseDottedIp(call.ArgString(0), place);
         });
@@ -154,7 +154,7 @@ void SocketCalls::addState() {
     get(534, [=](const Socket& socket) { return header(socket) ? interfaceOf(*header(socket)) : socket.interface; });
     get(220, [=](const Socket& socket) { return DottedText(header(socket) ? header(socket)->mac : socket.remoteMac); });
     get(221, [=](const Socket& socket) {
-        return dottedIp(header(socket) ? uint32_t(header(socket)->ip) : socket.remoteIp);
+        return network::ipText(header(socket) ? uint32_t(header(socket)->ip) : socket.remoteIp);
     });
     get(222, [this](const Socket& socket) {
         return socket.protocol == tcpSocket ? socket.remotePort : data_.inHand(socket).header.port;
@@ -238,7 +238,7 @@ void SocketCalls::addAddresses() {
     address(199, 200, links_.gateway, interfaceNet);
     address(197, 198, links_.netmask, interfaceNet);
     address(477, 478, links_.pppoeIp, interfacePppoe);
-    get(490, [this](const Socket&) { return dottedIp(links_.pppIp); });
+    get(490, [this](const Socket&) { return network::ipText(links_.pppIp); });
     add(491, [this](Syscall& call, const Socket&) {
         if (!links_.pppEnabled && !table_.isInUse(interfacePpp)) parseDottedIp(call.ArgString(0), links_.pppIp);
     });
@@ -248,7 +248,7 @@ void SocketCalls::addAddresses() {
     });
     get(194, [this](const Socket&) { return DottedText(device_.macAddress); });
 
-    get(212, [](const Socket& socket) { return dottedIp(socket.targetIp); });
+    get(212, [](const Socket& socket) { return network::ipText(socket.targetIp); });
     add(213, [](Syscall& call, Socket& socket) { parseDottedIp(call.ArgString(0), socket.targetIp); });
     get(482, [](const Socket& socket) { return DottedText(socket.macFilter); });
     add(483, [](Syscall& call, Socket& socket) { DottedParse(call.ArgString(0), socket.macFilter); });

@@ -64,6 +64,7 @@ public:
     void add(uint32_t number, Handler handler); // each number once
 
     // A property without arguments. The result is as wide as what `get` returns: uint8_t, uint16_t, uint32_t or text.
+    // getter(703, [&] { return card.unit; });
     template <class Get> void getter(uint32_t number, Get get) {
         add(number, [get = std::move(get)](Syscall& call) {
             if constexpr (std::convertible_to<decltype(get()), std::string_view>)
@@ -72,8 +73,7 @@ public:
                 call.SetResult(0, get());
         });
     }
-    // getter(703, [&] { return storage.unit; }), setter<uint8_t>(704, 255, [&](uint8_t value) { storage.unit = value;
-    // })
+    // setter<uint8_t>(704, 255, [&](uint8_t unit) { card.unit = unit; }); larger values become the maximum.
     template <std::unsigned_integral Value, class Set> void setter(uint32_t number, Value maximum, Set set) {
         add(number,
             [maximum, set = std::move(set)](Syscall& call) { set(std::min(call.memory.read<Value>(0), maximum)); });

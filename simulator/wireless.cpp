@@ -52,7 +52,7 @@ void addAddresses(Device& device, Wireless& wireless) {
     syscalls.getter(470, [&] { return DottedText(wireless.mac); });
     change(471, [&](const std::string& text) { DottedParse(text, wireless.mac); });
     auto address = [&](uint32_t getter, uint32_t setter, uint32_t& place) {
-        syscalls.getter(getter, [&place] { return dottedIp(place); });
+        syscalls.getter(getter, [&place] { return network::ipText(place); });
         change(setter, [&place](const std::string& text) { parseDottedIp(text, place); });
     };
     address(472, 473, wireless.ip);

@@ -119,7 +119,7 @@ std::string CKvLoaderImpl::firmwareMismatch(std::string_view version) const {
 }
 
 void CKvLoaderImpl::handleStart(std::string_view reply) {
-    if (reply[0] != protocol::accepted) return fail(reply);
+    if (reply[0] != protocol::accepted) return fail(reply[0]);
     if (reply.size() > 1 && reply[1] >= '1' && reply[1] <= '9') window_ = uint32_t(reply[1] - '0');
     std::span<const uint8_t> held;
     if (isApplication()) held = cachedImage_;
@@ -157,7 +157,7 @@ void CKvLoaderImpl::handleBlockReply(std::string_view reply) {
     uint32_t block = reply.size() < 3 ? mostBlocks : uint32_t(uint8_t(reply[1]) << 8 | uint8_t(reply[2]));
     if (upload_->flags & KLOAD_NEXT_BLOCK_REPLIES && block) --block;
     if (reply[0] == protocol::sequenceError) return handleRefusedBlock(block);
-    if (reply[0] != protocol::accepted) return fail(reply);
+    if (reply[0] != protocol::accepted) return fail(reply[0]);
     if (!upload_->sent.contains(block)) return;
 
     upload_->refusals = 0;
@@ -186,7 +186,7 @@ void CKvLoaderImpl::handleApplicationEnd(std::string_view reply) {
     // A device that has accepted the image restarts and forgets who is logged in. When its reply is lost, it refuses
     // the repeated request, but it still tells which application it has.
     if (reply[0] == protocol::denied) return ask(Stage::confirmation, "X");
-    if (reply[0] != protocol::failed || cachedImage_.empty()) return fail(reply);
+    if (reply[0] != protocol::failed || cachedImage_.empty()) return fail(reply[0]);
     cachedImage_.clear(); // the device held something else
     start();
 }
@@ -195,11 +195,11 @@ void CKvLoaderImpl::handleConfirmation(std::string_view reply) {
     auto device = parseVersion(reply);
     if (device && isSameBuild(device->buildId, buildId(upload_->image)))
         return finish(errors::success, applicationLoaded);
-    fail(std::string_view("D"));
+    fail(protocol::denied);
 }
 
 void CKvLoaderImpl::handleFirmwareEnd(std::string_view reply) {
-    if (reply[0] != protocol::accepted) return fail(reply);
+    if (reply[0] != protocol::accepted) return fail(reply[0]);
     if (!(upload_->flags & KLOAD_NEXT_BLOCK_REPLIES)) return ask(Stage::restart, "EC");
     for (int i = 0; i < 3; ++i)
         transport_.sendImmediate("E");
@@ -209,13 +209,13 @@ void CKvLoaderImpl::handleFirmwareEnd(std::string_view reply) {
 void CKvLoaderImpl::handleRestart(std::string_view reply) {
     // Who could end a firmware upload was logged in: the device has restarted already, and its first reply was lost.
     bool hasRestarted = !isApplication() && reply[0] == protocol::denied;
-    if (reply[0] != protocol::accepted && !hasRestarted) return fail(reply);
+    if (reply[0] != protocol::accepted && !hasRestarted) return fail(reply[0]);
     finish(errors::success, isApplication() ? "Application file is already loaded into the target." : firmwareLoaded);
 }
 
-void CKvLoaderImpl::fail(std::string_view reply) {
+void CKvLoaderImpl::fail(char status) {
     bool isChecking = upload_->stage == Stage::applicationEnd;
-    switch (reply[0]) {
+    switch (status) {
     case protocol::busy: return finish(errors::deviceInUse, "Target is in use");
     case protocol::denied: return finish(errors::accessDenied, "Target is password-protected");
     case protocol::failed:

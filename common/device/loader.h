@@ -63,7 +63,7 @@ private:
     void handleRestart(std::string_view reply);
 
     void fireProgress(int percentage);
-    void fail(std::string_view reply);
+    void fail(char status);
     void finish(LONG error, std::string_view details);
 
     CKvTransport& transport_;

@@ -98,9 +98,8 @@ void CKvTransport::transmit(Entry& entry) {
 }
 
 void CKvTransport::watchWindow() {
-    if (std::exchange(isChecking_, true)) return;
+    if (check_.active()) return;
     check_.startOnce(checkPeriod, [this] {
-        isChecking_ = false;
         resendLate();
         if (!queue_.empty()) watchWindow();
     });

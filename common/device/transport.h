@@ -79,5 +79,4 @@ private:
     std::map<uint64_t, Channel*> channels_;
     Queue queue_;
     loop::Timer check_;
-    bool isChecking_ = false;
 };

@@ -2,8 +2,6 @@
 
 #include "platform/text.h"
 
-#include <algorithm>
-#include <charconv>
 #include <openssl/evp.h>
 
 namespace protocol {

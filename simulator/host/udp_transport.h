@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/protocol/messages.h"
 #include "simulator/host.h"
 #include "simulator/host/wakeup.h"
 
@@ -9,7 +10,7 @@
 // gets no network of its own.
 class UdpTransport : public Transport {
 public:
-    explicit UdpTransport(DeviceHost& log, uint16_t port = 65535) : log_(log), port_(port) {}
+    explicit UdpTransport(DeviceHost& log, uint16_t port = protocol::devicePort) : log_(log), port_(port) {}
     uint16_t port() const { return socket_->local().port; }
 
     bool open() override;

@@ -3,7 +3,7 @@
 //
 //     TestImage image{.debug = true, .code = {RET}};
 //     image.handlers[eventTimer] = image.add({LEA, 1, 0, 0, 0, RET});
-//     device.install(image);
+//     device.startWith(image);
 
 #include "interfaces/mofa.h"
 #include "platform/bytes.h"
@@ -68,6 +68,17 @@ struct TestImage {
         return assemble(header, sections);
     }
 
+    // Makes the sum of the 16-bit words 0 after a change.
+    static void seal(std::vector<uint8_t>& image) {
+        constexpr size_t place = offsetof(MOFA_HEADER, m_wCheckSum);
+        image[place] = image[place + 1] = 0;
+        uint16_t sum = 0;
+        for (size_t i = 0; i < image.size(); i += 2)
+            sum = uint16_t(sum + (image[i] | image[i + 1] << 8));
+        sum = uint16_t(-sum);
+        std::memcpy(&image[place], &sum, sizeof sum);
+    }
+
 private:
     static std::vector<uint8_t> assemble(MOFA_HEADER header, const auto& sections) {
         auto place = DWORD(sizeof header + sizeof(MOFA_SECTION_DESCRIPTOR) * sections.size());
@@ -83,17 +94,5 @@ private:
         std::memcpy(image.data(), &header, sizeof header);
         seal(image);
         return image;
-    }
-
-public:
-    // Makes the sum of the 16-bit words 0 after a change.
-    static void seal(std::vector<uint8_t>& image) {
-        constexpr size_t place = offsetof(MOFA_HEADER, m_wCheckSum);
-        image[place] = image[place + 1] = 0;
-        uint16_t sum = 0;
-        for (size_t i = 0; i < image.size(); i += 2)
-            sum = uint16_t(sum + (image[i] | image[i + 1] << 8));
-        sum = uint16_t(-sum);
-        std::memcpy(&image[place], &sum, sizeof sum);
     }
 };

@@ -85,8 +85,8 @@ TEST_F(Connecting, ProvesThePasswordAndReadsTheOutcome) {
         {"A0123456789ABCDEF", "B", "2404 Device in use"},
         {"A0123456789ABCDEF", "D", "5 Access denied"},
         {"A0123456789ABCDEF", "F", "13 Login failed"},
-        {"C", "", "0 Login successful"},
-        /* no passwords */ {"B", "", "2404 Device in use"},
+        {"C", "", "0 Login successful"}, // it has no passwords
+        {"B", "", "2404 Device in use"},
     };
     for (LONG flags : {0, 2}) {
         commands->put_Flags(flags);
