@@ -6,7 +6,7 @@
 #include "mofa/reader.h"
 #include "mofa/relocation.h"
 #include "mofa/writer.h"
-#include "platform/files.h"
+#include "platform/test/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 
@@ -90,7 +90,8 @@ static void linkProject(benchmark::State& state) {
 BENCHMARK(linkProject)->Arg(50)->Arg(100)->Arg(200)->Unit(benchmark::kMillisecond)->Complexity();
 
 static void readHeader(benchmark::State& state) {
-    const std::string path = files::knownFolder(files::KnownFolder::temporary) + "kavor-header.obj";
+    const TemporaryFolder folder;
+    const std::string path = folder / "header.obj";
     container::File file;
     file.sourcePath = "/home/ada/lamp.kbs";
     file.bytes(MOFA_SECTION_CODE).assign(size_t(state.range(0)), 0x1F);
@@ -98,6 +99,5 @@ static void readHeader(benchmark::State& state) {
     auto info = com::make<CMofaFileInfo>();
     for (auto _ : state)
         com::check(info->Load(Bstr(path)));
-    files::remove(path);
 }
 BENCHMARK(readHeader)->Arg(1 << 10)->Arg(1 << 26)->Unit(benchmark::kMicrosecond);

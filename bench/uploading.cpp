@@ -2,7 +2,7 @@
 
 #include "common/device/device_object.h"
 #include "norik/test/simulated_device.h"
-#include "platform/files.h"
+#include "platform/test/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 #include <poll.h>
@@ -12,7 +12,8 @@ namespace {
 constexpr size_t fullImage = 768 * 1024;
 
 void upload(benchmark::State& state) {
-    const std::string path = files::knownFolder(files::KnownFolder::temporary) + text::format("full-%d.kpc", getpid());
+    const TemporaryFolder folder;
+    const std::string path = folder / "full.kpc";
     SimulatedDevice simulator;
     auto device = com::make<CNorikDevice>(DeviceTransport{"UDP", [&] { return std::vector{simulator.adapter()}; }});
     auto connection = device.as<IKvConnection>();
@@ -41,7 +42,6 @@ void upload(benchmark::State& state) {
         }
     }
     state.SetBytesProcessed(int64_t(fullImage * state.iterations()));
-    files::remove(path);
 }
 BENCHMARK(upload)->Unit(benchmark::kMillisecond)->UseRealTime()->MinTime(2);
 

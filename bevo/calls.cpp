@@ -109,7 +109,7 @@ void CodeGenerator::passSystemArguments(const FUNCTION& procedure, OperandList& 
     // A text, array or structure that begins where the copying call has its own arguments is moved piece by piece.
     const auto isMoved = [&](size_t i) {
         const Variable& parameter = *procedure.parameters[i];
-        return !parameter.isByRef() && parameter.type->size != parameter.type->payload &&
+        return !parameter.isByRef() && parameter.type->hasHeader() &&
                parameter.address->value < 2u * emitter.widths.data;
     };
     for (size_t i = 0; i < arguments.size(); ++i) {

@@ -53,7 +53,7 @@ private:
     // declarations.cpp
     void ParseDim(bool isPublic); // Dim and Declare
     OperandRef declareVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition, bool isPublic);
-    void initialize(const OperandRef& variable);
+    OperandRef findVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition);
     void bindReference(const OperandRef& variable);
     class InitialisationCode;
     void ParseInitializer(const OperandRef& target); // {1, 2, {3, 4}}
@@ -117,6 +117,7 @@ private:
     void ParseWhile();
     void ParseDo();
     void ParseAssignment();
+    void ParseNewValue(const OperandRef& target); // 1, {1, 2} or Ref x
     void ParseStoredValue(const OperandRef& target);
     ADDRESS& LabelReference();
     void ParseGoto();

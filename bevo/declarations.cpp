@@ -34,21 +34,13 @@ void CBasicCompiler::ParseDim(bool isPublic) {
     OperandRef variable;
     for (const Declared& each : declared)
         variable = declareVariable(each.name, ArrayType(element, each.dimensions), isByRef, isDefinition, isPublic);
-    if (AcceptToken('=')) initialize(variable);
+    if (AcceptToken('=')) ParseNewValue(variable);
 }
 
 OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition,
                                            bool isPublic) {
-    OperandRef variable;
-    if (const Symbol* known = program.findInScope(*name.name)) {
-        if (known->kind != Symbol::namesValue || !known->value->isVariable())
-            RaiseError(1010, "'%s' is already defined (not variable)", name.text);
-        variable = known->value;
-        if (isDefinition && variable->variable->address->isDefined())
-            RaiseError(1010, "'%s' is already defined", name.text);
-        if (variable->variable->isByRef() != isByRef || variable->type != type)
-            RaiseError(1010, "redefinition of '%s': type mismatch", name.text);
-    } else {
+    OperandRef variable = findVariable(name, type, isByRef, isDefinition);
+    if (!variable) {
         AddressTag tag{.kind = AddressTag::variable, .name = name.text};
         if (isDefinition && program.current) {
             tag.kind = AddressTag::local;
@@ -65,10 +57,17 @@ OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, b
     return variable;
 }
 
-void CBasicCompiler::initialize(const OperandRef& variable) {
-    if (PeekToken().kind == '{') return ParseInitializer(variable);
-    if (AcceptToken(keywordRef)) return bindReference(variable);
-    code.Assign(variable, ParseCondition());
+// An earlier declaration in the innermost scope, or null.
+OperandRef CBasicCompiler::findVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition) {
+    const Symbol* known = program.findInScope(*name.name);
+    if (!known) return {};
+    if (known->kind != Symbol::namesValue || !known->value->isVariable())
+        RaiseError(1010, "'%s' is already defined (not variable)", name.text);
+    const Variable& variable = *known->value->variable;
+    if (isDefinition && variable.address->isDefined()) RaiseError(1010, "'%s' is already defined", name.text);
+    if (variable.isByRef() != isByRef || known->value->type != type)
+        RaiseError(1010, "redefinition of '%s': type mismatch", name.text);
+    return known->value;
 }
 
 // r = Ref x: the variable refers to x from now on.

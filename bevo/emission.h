@@ -9,8 +9,9 @@
 #include "interfaces/mofa.h"
 
 #include <array>
+#include <map>
 #include <string_view>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 class Emitter {
@@ -64,14 +65,5 @@ private:
     Pool<Reference> references_;
     Pool<ADDRESS> addresses_;
     std::vector<ADDRESS*> elements_;
-
-    struct Place {
-        const ADDRESS* base;
-        uint32_t offset;
-        bool operator==(const Place&) const = default;
-    };
-    struct PlaceHash {
-        size_t operator()(const Place& place) const { return std::hash<const void*>()(place.base) * 31 + place.offset; }
-    };
-    std::unordered_map<Place, ADDRESS*, PlaceHash> subAddresses_;
+    std::map<std::pair<const ADDRESS*, uint32_t>, ADDRESS*> subAddresses_; // by base and offset
 };

@@ -55,7 +55,8 @@ void CPreProcessor::step() {
     case directiveEndif:
         if (!openGroups_)
             throwError(token.position, 1006, "unexpected '%s'", CKavorBasicTokenInfo::GetTokenName(token.kind));
-        if (token.kind != directiveEndif) skipToEndOfGroup();
+        for (int part = token.kind; part != directiveEndif;)
+            part = skipPart();
         --openGroups_;
         break;
     case directiveDefine: define(); break;
@@ -141,38 +142,35 @@ void CPreProcessor::expand(Macro& macro, const SourcePosition& use, std::vector<
     }
 }
 
-// Behind "#if": reading goes on in the part that holds, or behind the group when none does.
+// Behind "#if": reading goes on in the first part that holds, or behind the group when none does.
 void CPreProcessor::openGroup(bool active) {
     ++openGroups_;
-    for (int inner = 0; !active;) {
-        const Token token = GetRawToken();
-        switch (token.kind) {
-        case directiveIf:
-        case directiveIfdef:
-        case directiveIfndef: ++inner; break;
-        case directiveElse: active = !inner; break;
-        case directiveElif: active = !inner && condition(); break;
-        case directiveEndif:
-            if (!inner) {
-                --openGroups_;
-                return;
-            }
-            --inner;
-            break;
-        case tokenEnd: throwError(token.position, 1006, "matching '#endif' not found");
+    while (!active) {
+        const int next = skipPart();
+        if (next == directiveEndif) {
+            --openGroups_;
+            return;
         }
+        active = next == directiveElse || condition();
     }
 }
 
-// Behind the active part.
-void CPreProcessor::skipToEndOfGroup() {
-    for (int inner = 0; inner >= 0;) {
+// Up to the "#elif", "#else" or "#endif" that ends this part of the group, whatever groups lie inside.
+int CPreProcessor::skipPart() {
+    for (int inner = 0;;) {
         const Token token = GetRawToken();
         switch (token.kind) {
         case directiveIf:
         case directiveIfdef:
         case directiveIfndef: ++inner; break;
-        case directiveEndif: --inner; break;
+        case directiveElse:
+        case directiveElif:
+            if (!inner) return token.kind;
+            break;
+        case directiveEndif:
+            if (!inner) return token.kind;
+            --inner;
+            break;
         case tokenEnd: throwError(token.position, 1006, "matching '#endif' not found");
         }
     }

@@ -50,7 +50,7 @@ private:
     void expand(Macro& macro, const SourcePosition& use, std::vector<Token>& result);
 
     void openGroup(bool active);
-    void skipToEndOfGroup();
+    int skipPart();
 
     int32_t condition(int loosest = 1);
     int32_t prefixed();

@@ -218,10 +218,13 @@ void CBasicCompiler::ParseDo() {
 // x = 1, x = {1, 2}, r = Ref x, or a call
 void CBasicCompiler::ParseAssignment() {
     const OperandRef target = ParsePostfix();
-    if (!AcceptToken('=')) {
-        if (target->is(OperandKind::call)) code.EmitCall({}, *target);
-        return;
-    }
+    if (AcceptToken('='))
+        ParseNewValue(target);
+    else if (target->is(OperandKind::call))
+        code.EmitCall({}, *target);
+}
+
+void CBasicCompiler::ParseNewValue(const OperandRef& target) {
     if (PeekToken().kind == '{') return ParseInitializer(target);
     if (AcceptToken(keywordRef)) return bindReference(target);
     ParseStoredValue(target);

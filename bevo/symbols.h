@@ -58,7 +58,7 @@ struct Property {
 };
 
 struct Symbol {
-    enum Kind { namesObject = 1, namesValue = 2, namesProcedure = 4, namesType = 5 };
+    enum Kind { namesObject, namesValue, namesProcedure, namesType };
     Kind kind = namesValue;
     const Scope* scope = nullptr; // none for an object's member
     OperandRef value;             // lives as long as the scope

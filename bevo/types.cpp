@@ -76,8 +76,9 @@ DATA_TYPE* TypeTable::ConstantType(int64_t minimum, int64_t maximum) {
 }
 
 STRING_TYPE* TypeTable::StringType(uint32_t capacity) {
-    STRING_TYPE*& type = strings_[std::min(capacity, STRING_TYPE::maxCapacity)];
-    if (!type) type = add(std::make_unique<STRING_TYPE>(uint32_t(&type - strings_.data())));
+    capacity = std::min(capacity, STRING_TYPE::maxCapacity);
+    STRING_TYPE*& type = strings_[capacity];
+    if (!type) type = add(std::make_unique<STRING_TYPE>(capacity));
     return type;
 }
 

@@ -5,9 +5,11 @@
 #include "interfaces/mofa.h"
 
 #include <array>
+#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 struct Name;
@@ -23,6 +25,8 @@ struct DATA_TYPE {
     int index = -1;   // in the object file's table
     std::string name;
     ReferenceList runTimeRecord; // arrays and structures: the spots that receive where the device finds the layout
+
+    bool hasHeader() const { return size != payload; }
 };
 
 struct STRING_TYPE : DATA_TYPE {
@@ -100,15 +104,6 @@ private:
         return added;
     }
 
-    struct ArrayKey {
-        const DATA_TYPE* element;
-        uint32_t count;
-        bool operator==(const ArrayKey&) const = default;
-    };
-    struct ArrayHash {
-        size_t operator()(const ArrayKey& key) const { return std::hash<const void*>()(key.element) * 31 + key.count; }
-    };
-
     std::array<DATA_TYPE, 8> simple_ = {{
         {MOFA_TYPE_BOOLEAN, "boolean", 1, 1},
         {MOFA_TYPE_BYTE, "byte", 1, 1},
@@ -121,5 +116,5 @@ private:
     }};
     std::vector<std::unique_ptr<DATA_TYPE>> declared_;
     std::array<STRING_TYPE*, STRING_TYPE::maxCapacity + 1> strings_{};
-    std::unordered_map<ArrayKey, ARRAY_TYPE*, ArrayHash> arrays_;
+    std::map<std::pair<const DATA_TYPE*, uint32_t>, ARRAY_TYPE*> arrays_; // by element and count
 };

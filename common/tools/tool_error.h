@@ -12,7 +12,6 @@ public:
     CTException(char letter, int code, std::string message);
     virtual std::string Format() const;
     int code() const { return code_; }
-    char letter() const { return letter_; }
     const std::string& message() const { return message_; }
     const char* what() const noexcept override { return message_.c_str(); }
 
