@@ -8,13 +8,7 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstring>
-#include <linux/ethtool.h>
-#include <linux/sockios.h>
-#include <net/if.h>
-#include <poll.h>
 #include <stdexcept>
-#include <sys/ioctl.h>
 
 namespace {
 
@@ -36,9 +30,8 @@ std::optional<network::Adapter> adapter(std::string_view name) {
 std::optional<network::MacAddress> ask(uint32_t from, uint32_t to) {
     network::UdpSocket socket({from, 0});
     socket.send(bytesOf("_?"), {to, protocol::devicePort});
-    pollfd waiting{socket.descriptor(), POLLIN, 0};
-    constexpr int patience = 300;
-    if (poll(&waiting, 1, patience) <= 0) return std::nullopt;
+    constexpr int patience = 300; // milliseconds
+    if (!socket.wait(patience)) return std::nullopt;
     std::array<uint8_t, 256> buffer;
     network::Address sender;
     auto size = socket.receive(buffer, sender);
@@ -72,18 +65,6 @@ void runIp(std::vector<std::string> arguments) {
         throw std::runtime_error("This needs the right to make network adapters: try it with sudo.");
 }
 
-// The device drops packets whose checksum was left to an adapter.
-void computeChecksums() {
-    network::UdpSocket socket({network::loopbackAddress, 0});
-    for (uint32_t feature : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO}) {
-        ethtool_value off{feature, 0};
-        ifreq request{};
-        std::strcpy(request.ifr_name, hostEnd);
-        request.ifr_data = reinterpret_cast<char*>(&off);
-        ioctl(socket.descriptor(), SIOCETHTOOL, &request);
-    }
-}
-
 }
 
 std::optional<network::MacAddress> findSimulator() {
@@ -105,7 +86,7 @@ void connectSimulator() {
     runIp({"address", "replace", "10.9.8.1/24", "broadcast", "10.9.8.255", "dev", hostEnd});
     runIp({"link", "set", hostEnd, "up"});
     runIp({"link", "set", deviceEnd, "up"});
-    computeChecksums();
+    network::finishPackets(hostEnd); // the device drops those with a wrong checksum
     if (isOnCable()) return;
     auto running = findSimulator();
     settings::together([] {

@@ -10,10 +10,14 @@
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
+#include <linux/ethtool.h>
+#include <linux/sockios.h>
 #include <net/if.h>
 #include <net/if_arp.h>
 #include <netinet/in.h>
 #include <netpacket/packet.h>
+#include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -82,6 +86,19 @@ std::vector<Adapter> adapters() {
     return result;
 }
 
+bool finishPackets(const std::string& adapter) {
+    const UdpSocket socket({loopbackAddress, 0});
+    bool done = true;
+    for (uint32_t feature : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO}) {
+        ethtool_value off{feature, 0};
+        ifreq request{};
+        adapter.copy(request.ifr_name, sizeof request.ifr_name - 1);
+        request.ifr_data = reinterpret_cast<char*>(&off);
+        done &= ioctl(socket.descriptor(), SIOCETHTOOL, &request) == 0;
+    }
+    return done;
+}
+
 UdpSocket::UdpSocket(Address local) : descriptor_(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {
     const int yes = 1;
     const sockaddr_in address = toSystem(local);
@@ -115,6 +132,11 @@ bool UdpSocket::send(std::span<const uint8_t> datagram, Address to) {
     const sockaddr_in address = toSystem(to);
     return sendto(descriptor_, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&address),
                   sizeof address) == ssize_t(datagram.size());
+}
+
+bool UdpSocket::wait(int milliseconds) const {
+    pollfd waiting{descriptor_, POLLIN, 0};
+    return poll(&waiting, 1, milliseconds) > 0;
 }
 
 std::optional<size_t> UdpSocket::receive(std::span<uint8_t> buffer, Address& from) {

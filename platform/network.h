@@ -34,6 +34,10 @@ struct Adapter {
 };
 std::vector<Adapter> adapters(); // in the system's order
 
+// Leaves none of the work on packets to the adapter, so that whoever captures them finds whole segments and right
+// checksums. False when the adapter can't be changed.
+bool finishPackets(const std::string& adapter);
+
 // A datagram socket that doesn't block and may send to broadcast addresses.
 class UdpSocket {
 public:
@@ -45,6 +49,7 @@ public:
     int descriptor() const { return descriptor_; } // for a SocketWatch
     Address local() const;
     bool send(std::span<const uint8_t> datagram, Address to);
+    bool wait(int milliseconds) const; // until a datagram has come
     // The datagram's size (the part beyond the buffer is lost), or none when nothing waits.
     std::optional<size_t> receive(std::span<uint8_t> buffer, Address& from);
 

@@ -7,7 +7,6 @@
 #include "simulator/host/test/cable.h"
 
 #include <gtest/gtest.h>
-#include <poll.h>
 
 namespace {
 
@@ -15,8 +14,7 @@ namespace {
 class Socket {
 public:
     std::string answerNext() {
-        pollfd waiting{socket_.descriptor(), POLLIN, 0};
-        if (poll(&waiting, 1, 100) <= 0) return "";
+        if (!socket_.wait(100)) return "";
         std::array<uint8_t, 256> buffer;
         network::Address from;
         size_t size = socket_.receive(buffer, from).value_or(0);

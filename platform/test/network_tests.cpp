@@ -19,9 +19,11 @@ TEST(Network, DatagramsArriveWithTheirSender) {
     const network::Address toDevice{network::loopbackAddress, device.local().port};
     uint8_t buffer[4];
     network::Address from;
+    EXPECT_FALSE(device.wait(1));
     EXPECT_EQ(device.receive(buffer, from), std::nullopt);
 
     ASSERT_TRUE(host.send(std::vector<uint8_t>{1, 2, 3, 4, 5}, toDevice));
+    EXPECT_TRUE(device.wait(1000));
     ASSERT_TRUE(host.send({}, toDevice));
     EXPECT_EQ(device.receive(buffer, from), 4u);
     EXPECT_EQ(from, host.local());

@@ -1,15 +1,11 @@
+#include "common/protocol/messages.h"
 #include "simulator/test/test_device.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-std::string hex(std::string_view bytes) {
-    std::string text;
-    for (char byte : bytes)
-        text += text::format("%02x", uint8_t(byte));
-    return text;
-}
+std::string hex(std::string_view bytes) { return protocol::hexText(bytesOf(bytes)); }
 
 struct Ciphers : testing::Test {
     TestDevice device;

@@ -3,13 +3,14 @@
 // is 0.1.2.3.4.5.
 
 #include "simulator/device_threads.h"
+#include "simulator/identity.h"
 #include "simulator/test/test_device.h"
 
 class RestartingDevice {
 public:
     explicit RestartingDevice(Transport& network) {
-        const std::array<uint8_t, 8> identity{6, 0, 1, 2, 3, 4, 5, uint8_t(~(6 + 15))};
-        std::ranges::copy(identity, host_.files["eeprom"].begin());
+        Storage storage(host_);
+        storeMacAddress(storage, {0, 1, 2, 3, 4, 5});
         host_.otherNetwork = &network;
         network.open();
         power_ = std::thread([this] { run(); });

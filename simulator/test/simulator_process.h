@@ -9,7 +9,6 @@
 #include <chrono>
 #include <filesystem>
 #include <memory>
-#include <poll.h>
 #include <string>
 #include <string_view>
 
@@ -50,8 +49,7 @@ public:
 
     // The next datagram from the device; "" after the time.
     std::string receive(int milliseconds = 5000) {
-        pollfd waiting{socket_.descriptor(), POLLIN, 0};
-        if (poll(&waiting, 1, milliseconds) <= 0) return {};
+        if (!socket_.wait(milliseconds)) return {};
         std::array<uint8_t, 1024> buffer;
         network::Address from;
         auto size = socket_.receive(buffer, from);

@@ -148,10 +148,9 @@ TEST_F(Uploading, KeptBlocksAreNeverTakenForATag) {
 
 TEST_F(Uploading, TellsWhatTheDeviceHasAgainstTheImage) {
     std::string image = imageWith("build-1", 2);
-    const std::string mismatch =
-        "OnLoadComplete 13 Firmware version mismatch (platform requires: <SIMULATOR-3.60.xx>, target runs: "
-        "<SIMULATOR-3."
-        "61.94>).\nUpdate the KvOS firmware of your target (main menu: Debug -> Select/Manage Target).";
+    const std::string mismatch = "OnLoadComplete 13 Firmware version mismatch (platform requires: <SIMULATOR-3.60.xx>, "
+                                 "target runs: <SIMULATOR-3.61.94>).\nUpdate the KvOS firmware of your target (main "
+                                 "menu: Debug -> Select/Manage Target).";
     struct {
         int flags;
         std::vector<std::string> answers; // to one command after the other

@@ -7,32 +7,11 @@
 #include "simulator/host/raw_transport.h"
 #include "simulator/test/test_device.h"
 
-#include <cstring>
 #include <functional>
 #include <gtest/gtest.h>
-#include <linux/ethtool.h>
-#include <linux/sockios.h>
-#include <net/if.h>
 #include <sched.h>
-#include <sys/ioctl.h>
-#include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
-
-// A device drops packets whose checksum was left to an adapter.
-inline bool checksumInSoftware(const char* adapter) {
-    int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
-    bool done = true;
-    for (uint32_t feature : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO}) {
-        ethtool_value off{feature, 0};
-        ifreq request{};
-        std::strcpy(request.ifr_name, adapter);
-        request.ifr_data = reinterpret_cast<char*>(&off);
-        done &= ioctl(socket, SIOCETHTOOL, &request) == 0;
-    }
-    close(socket);
-    return done;
-}
 
 inline bool makeCable() {
     if (unshare(CLONE_NEWNET)) return false; // for this thread and what it starts
@@ -48,7 +27,7 @@ inline bool makeCable() {
         command.insert(command.begin(), {"/usr/bin/env", "ip"});
         if (process::run(command).exitCode) return false;
     }
-    return checksumInSoftware("left");
+    return network::finishPackets("left"); // a device drops those with a wrong checksum
 }
 
 // Threads and programs that the test starts see only its cable. Call it last: without the right to make networks the

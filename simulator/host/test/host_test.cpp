@@ -3,11 +3,11 @@
 #include "simulator/host/log_reader.h"
 #include "simulator/host/storage_folder.h"
 #include "simulator/host/udp_transport.h"
+#include "simulator/identity.h"
 #include "simulator/test/test_device.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
-#include <poll.h>
 
 namespace {
 
@@ -64,8 +64,7 @@ public:
     explicit Client(uint16_t device) : device_{network::loopbackAddress, device} {}
     void send(std::string_view datagram) { socket_.send(bytesOf(datagram), device_); }
     std::string receive() {
-        pollfd waiting{socket_.descriptor(), POLLIN, 0};
-        poll(&waiting, 1, 2000);
+        socket_.wait(2000);
         std::array<uint8_t, 1024> buffer;
         network::Address from;
         auto size = socket_.receive(buffer, from);
@@ -88,9 +87,8 @@ struct UdpHost : TestHost {
 
 TEST(UdpDevice, AnswersEachHostWhateverTheOthersSend) {
     UdpHost host;
-    host.files["eeprom"] = std::vector<uint8_t>(2048, 0xFF);
-    std::ranges::copy(std::array<uint8_t, 8>{6, 0, 1, 2, 3, 4, 5, uint8_t(~(6 + 15))}, host.files["eeprom"].begin());
     Device device(host);
+    storeMacAddress(device.storage, {0, 1, 2, 3, 4, 5});
     DeviceThreads threads(device);
     Client first(host.udp.port()), second(host.udp.port());
     const std::string address = "[000.001.002.003.004.005]";
