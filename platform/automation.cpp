@@ -2,6 +2,7 @@
 
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -45,16 +46,6 @@ HRESULT returnOwned(BSTR text, BSTR* result) {
 
 }
 
-BSTR SysAllocStringLen(const char16_t* text, UINT length) {
-    if (text) return copyText({text, length});
-    BSTR zeros = allocateText(length);
-    if (!zeros) return nullptr;
-    std::memset(zeros, 0, length * sizeof(char16_t));
-    return finishText(zeros, length);
-}
-
-BSTR SysAllocString(const char16_t* text) { return text ? copyText(text) : nullptr; }
-
 void SysFreeString(BSTR text) {
     if (text) std::free(reinterpret_cast<char*>(text) - headerSize);
 }
@@ -64,7 +55,6 @@ Bstr::Bstr(const char16_t* text) : text_(text ? orThrow(copyText(text)) : nullpt
 Bstr::Bstr(std::string_view utf8) : text_(orThrow(widenedText(utf8))) {}
 Bstr::Bstr(const char* utf8) : text_(utf8 ? orThrow(widenedText(utf8)) : nullptr) {}
 Bstr::Bstr(const Bstr& other) : text_(other.text_ ? orThrow(copyText(other.view())) : nullptr) {}
-std::string Bstr::utf8() const { return text::narrow(view()); }
 
 std::string bstrUtf8(BSTR text) { return text::narrow(bstrView(text)); }
 
@@ -85,8 +75,11 @@ struct ArrayDeleter {
 using OwnedArray = std::unique_ptr<SAFEARRAY, ArrayDeleter>;
 
 OwnedArray createArray(VARTYPE type, size_t count) {
-    OwnedArray array(count <= UINT32_MAX ? SafeArrayCreateVector(type, 0, ULONG(count)) : nullptr);
-    if (!array) throw std::bad_alloc();
+    if (!elementSize(type)) throw com::ComError(DISP_E_TYPEMISMATCH);
+    if (count > UINT32_MAX) throw std::bad_alloc();
+    OwnedArray array(new SAFEARRAY{type, 0, std::calloc(std::max<size_t>(count, 1), elementSize(type))});
+    if (!array->data) throw std::bad_alloc();
+    array->count = ULONG(count);
     return array;
 }
 
@@ -104,13 +97,6 @@ OwnedArray copyArray(const SAFEARRAY* array) {
     return copy;
 }
 
-}
-
-SAFEARRAY* SafeArrayCreateVector(VARTYPE type, LONG lowerBound, ULONG count) {
-    size_t size = elementSize(type);
-    if (!size || lowerBound != 0) return nullptr;
-    void* data = std::calloc(count + size_t(count == 0), size);
-    return data ? new (std::nothrow) SAFEARRAY{type, count, data} : nullptr;
 }
 
 void SafeArrayDestroy(SAFEARRAY* array) {
@@ -159,18 +145,23 @@ void VariantClear(VARIANT* value) {
         value->punkVal->Release();
 }
 
+// The same value with a text, an array or a reference of its own.
+static VARIANT copyValue(const VARIANT& source) {
+    VARIANT copy = source;
+    if (copy.vt & VT_BYREF) return copy;
+    if (copy.vt & VT_ARRAY)
+        copy.parray = copyArray(source.parray).release();
+    else if (copy.vt == VT_BSTR)
+        copy.bstrVal = source.bstrVal ? orThrow(copyText(bstrView(source.bstrVal))) : nullptr;
+    else if ((copy.vt == VT_UNKNOWN || copy.vt == VT_DISPATCH) && copy.punkVal)
+        copy.punkVal->AddRef();
+    return copy;
+}
+
 HRESULT VariantCopy(VARIANT* target, const VARIANT* source) {
     if (target == source) return S_OK;
     return com::guard([&] {
-        VARIANT copy = *source;
-        if (copy.vt & VT_BYREF) {
-        } else if (copy.vt & VT_ARRAY) {
-            copy.parray = copyArray(source->parray).release();
-        } else if (copy.vt == VT_BSTR) {
-            copy.bstrVal = source->bstrVal ? orThrow(copyText(bstrView(source->bstrVal))) : nullptr;
-        } else if ((copy.vt == VT_UNKNOWN || copy.vt == VT_DISPATCH) && copy.punkVal) {
-            copy.punkVal->AddRef();
-        }
+        const VARIANT copy = copyValue(*source);
         VariantClear(target);
         *target = copy;
     });

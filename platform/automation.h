@@ -13,10 +13,12 @@
 // UTF-16 text with its length in front of the first unit. Null means "none" and differs from the empty text. The callee
 // allocates results, the caller frees them; arguments stay the caller's.
 using BSTR = char16_t*;
-BSTR SysAllocStringLen(const char16_t* text, UINT length); // null text: `length` zero units
-BSTR SysAllocString(const char16_t* text);                 // null gives null
 void SysFreeString(BSTR text);
 inline UINT SysStringLen(BSTR text) { return text ? reinterpret_cast<const UINT*>(text)[-1] : 0; } // in units
+
+// What a method makes of a text argument.
+inline std::u16string_view bstrView(BSTR text) { return {text ? text : u"", SysStringLen(text)}; }
+std::string bstrUtf8(BSTR text);
 
 using VARIANT_BOOL = int16_t;
 constexpr VARIANT_BOOL VARIANT_TRUE = -1;
@@ -48,16 +50,13 @@ public:
         return &text_;
     }
     BSTR detach() { return std::exchange(text_, nullptr); }
-    std::u16string_view view() const { return {text_ ? text_ : u"", SysStringLen(text_)}; }
-    std::string utf8() const;
+    std::u16string_view view() const { return bstrView(text_); }
+    std::string utf8() const { return bstrUtf8(text_); }
 
 private:
     BSTR text_ = nullptr;
 };
 
-// What a method makes of a text argument or result.
-inline std::u16string_view bstrView(BSTR text) { return {text ? text : u"", SysStringLen(text)}; }
-std::string bstrUtf8(BSTR text);
 // Stores a copy in an out-parameter: E_POINTER for a null one, E_OUTOFMEMORY when the copy can't be made.
 HRESULT returnText(std::u16string_view text, BSTR* result);
 HRESULT returnText(std::string_view utf8, BSTR* result);
@@ -78,7 +77,6 @@ template <class T> HRESULT returnObject(T* object, T** result) {
 using VARTYPE = uint16_t;
 enum : VARTYPE {
     VT_EMPTY = 0,
-    VT_NULL = 1,
     VT_I2 = 2,
     VT_I4 = 3,
     VT_BSTR = 8,
@@ -101,8 +99,7 @@ struct SAFEARRAY {
     ULONG count;
     void* data;
 };
-SAFEARRAY* SafeArrayCreateVector(VARTYPE type, LONG lowerBound, ULONG count); // lowerBound is 0
-void SafeArrayDestroy(SAFEARRAY* array);                                      // frees its texts too
+void SafeArrayDestroy(SAFEARRAY* array); // frees its texts too
 SAFEARRAY* safeArrayOf(std::span<const std::u16string> texts);
 SAFEARRAY* safeArrayOf(std::span<const LONG> numbers);
 std::vector<std::u16string> safeArrayTexts(const SAFEARRAY* array);

@@ -12,14 +12,16 @@
 
 static_assert(std::endian::native == std::endian::little);
 
+// Numbers and packed records: their bytes are their value.
+template <class T>
+concept Plain = std::is_trivially_copyable_v<T>;
+
 class ByteReader {
 public:
     explicit ByteReader(std::span<const uint8_t> bytes) : bytes_(bytes) {}
 
     // One number or packed record.
-    template <class T>
-        requires std::is_trivially_copyable_v<T>
-    T read() {
+    template <Plain T> T read() {
         T value{};
         if (const uint8_t* from = take(sizeof(T))) std::memcpy(static_cast<void*>(&value), from, sizeof(T));
         return value;
@@ -30,8 +32,10 @@ public:
     }
     void skip(uint64_t count) { take(count); }
     void seek(uint64_t position) {
-        if (position > bytes_.size()) failed_ = true;
-        else position_ = size_t(position);
+        if (position > bytes_.size())
+            failed_ = true;
+        else
+            position_ = size_t(position);
     }
 
     size_t position() const { return position_; }
@@ -59,9 +63,7 @@ constexpr bool rangeInside(uint64_t offset, uint64_t size, uint64_t total) {
     return offset <= total && size <= total - offset;
 }
 
-template <class T>
-    requires std::is_trivially_copyable_v<T>
-void appendBytes(std::vector<uint8_t>& target, const T& value) {
+template <Plain T> void appendBytes(std::vector<uint8_t>& target, const T& value) {
     const size_t start = target.size();
     target.resize(start + sizeof(T));
     std::memcpy(target.data() + start, &value, sizeof(T));

@@ -1,36 +1,18 @@
 #include "platform/class_catalogue.h"
 
-#include "platform/errors.h"
 #include "platform/files.h"
 #include "platform/path.h"
+#include "platform/process.h"
 #include "platform/text.h"
 
 #include <algorithm>
-
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
+#include <tuple>
 
 namespace com {
 
 namespace {
 
 std::string cataloguePath() { return files::programFolder() + "classes.txt"; }
-
-// Held by one process at a time, and given up with it.
-class CatalogueLock {
-public:
-    CatalogueLock() : folder_(open(files::programFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-        if (folder_ < 0 || flock(folder_, LOCK_EX) != 0)
-            throw errors::SystemError(errors::last(), files::programFolder());
-    }
-    ~CatalogueLock() { close(folder_); }
-    CatalogueLock(const CatalogueLock&) = delete;
-    CatalogueLock& operator=(const CatalogueLock&) = delete;
-
-private:
-    int folder_;
-};
 
 void writeCatalogue(const std::vector<ClassEntry>& entries) {
     std::string lines;
@@ -60,7 +42,8 @@ std::vector<ClassEntry> readCatalogue() {
 
 void enterClasses(std::string_view libraryPath, std::span<const ComponentClass> classes) {
     std::string library = path::relative(libraryPath, files::programFolder());
-    CatalogueLock lock;
+    process::NamedLock lock(files::programFolder() + "classes.lock");
+    lock.acquire();
     std::vector<ClassEntry> entries = readCatalogue();
     std::erase_if(entries, [&](const ClassEntry& entry) {
         auto replaces = [&](const ComponentClass& offered) { return offered.clsid == entry.clsid; };

@@ -4,16 +4,13 @@
 #include "platform/text.h"
 
 #include <new>
+#include <optional>
 
 namespace com {
 
 namespace {
 
-struct ThreadError {
-    bool isSet = false;
-    ErrorObject object;
-};
-thread_local ThreadError threadError;
+thread_local std::optional<ErrorObject> threadError;
 
 }
 
@@ -22,23 +19,19 @@ ComError::ComError(HRESULT code, std::u16string description, const GUID& source)
       text_(description_.empty() ? errors::resultMessage(code) : text::narrow(description_)) {}
 
 void setErrorObject(std::u16string_view description, const GUID& source) {
-    threadError.object.description = description;
-    threadError.object.source = source;
-    threadError.isSet = true;
+    threadError = {std::u16string(description), source};
 }
 
-void clearErrorObject() { threadError.isSet = false; }
-
 bool takeErrorObject(ErrorObject& error) {
-    if (!threadError.isSet) return false;
-    threadError.isSet = false;
-    error = std::move(threadError.object);
+    if (!threadError) return false;
+    error = std::move(*threadError);
+    threadError.reset();
     return true;
 }
 
 HRESULT fail(HRESULT code, std::u16string_view description, const GUID& source) {
     if (description.empty())
-        clearErrorObject();
+        threadError.reset();
     else
         setErrorObject(description, source);
     return code;

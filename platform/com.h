@@ -3,6 +3,7 @@
 
 #include "platform/types.h"
 
+#include <concepts>
 #include <exception>
 #include <string>
 #include <string_view>
@@ -24,10 +25,14 @@ struct GUID {
             uint64_t value = 0;
             for (int i = 0; i < count; ++i, ++at) {
                 char c = *at;
-                if (c >= '0' && c <= '9') value = value << 4 | uint64_t(c - '0');
-                else if (c >= 'A' && c <= 'F') value = value << 4 | uint64_t(c - 'A' + 10);
-                else if (c >= 'a' && c <= 'f') value = value << 4 | uint64_t(c - 'a' + 10);
-                else throw "not a GUID";
+                if (c >= '0' && c <= '9')
+                    value = value << 4 | uint64_t(c - '0');
+                else if (c >= 'A' && c <= 'F')
+                    value = value << 4 | uint64_t(c - 'A' + 10);
+                else if (c >= 'a' && c <= 'f')
+                    value = value << 4 | uint64_t(c - 'a' + 10);
+                else
+                    throw "not a GUID";
             }
             return value;
         };
@@ -38,13 +43,13 @@ struct GUID {
         Data2 = uint16_t(digits(4)), dash();
         Data3 = uint16_t(digits(4)), dash();
         Data4[0] = uint8_t(digits(2)), Data4[1] = uint8_t(digits(2)), dash();
-        for (int i = 2; i < 8; ++i) Data4[i] = uint8_t(digits(2));
+        for (int i = 2; i < 8; ++i)
+            Data4[i] = uint8_t(digits(2));
     }
 
     constexpr bool operator==(const GUID&) const = default;
     constexpr auto operator<=>(const GUID&) const = default;
 };
-using IID = GUID;
 using CLSID = GUID;
 
 constexpr HRESULT S_OK = 0;
@@ -55,7 +60,6 @@ constexpr HRESULT E_POINTER = HRESULT(0x80004003);
 constexpr HRESULT E_ABORT = HRESULT(0x80004004);
 constexpr HRESULT E_FAIL = HRESULT(0x80004005);
 constexpr HRESULT E_UNEXPECTED = HRESULT(0x8000FFFF);
-constexpr HRESULT E_ACCESSDENIED = HRESULT(0x80070005);
 constexpr HRESULT E_OUTOFMEMORY = HRESULT(0x8007000E);
 constexpr HRESULT E_INVALIDARG = HRESULT(0x80070057);
 constexpr HRESULT REGDB_E_CLASSNOTREG = HRESULT(0x80040154);
@@ -71,9 +75,7 @@ constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
 constexpr bool FAILED(HRESULT result) { return result < 0; }
 
 // A Win32 error code as a result; zero and negative values are results already.
-constexpr HRESULT HRESULT_FROM_WIN32(LONG code) {
-    return code <= 0 ? code : HRESULT(0x80070000 | (code & 0xFFFF));
-}
+constexpr HRESULT HRESULT_FROM_WIN32(LONG code) { return code <= 0 ? code : HRESULT(0x80070000 | (code & 0xFFFF)); }
 
 struct IUnknown {
     using Parent = void;
@@ -115,9 +117,7 @@ public:
     }
     Ref(const Ref& other) : Ref(other.object_) {}
     Ref(Ref&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
-    template <class U>
-        requires std::is_convertible_v<U*, T*>
-    Ref(const Ref<U>& other) : Ref(other.get()) {}
+    template <std::derived_from<T> U> Ref(const Ref<U>& other) : Ref(other.get()) {}
     ~Ref() {
         if (object_) object_->Release();
     }
@@ -185,7 +185,6 @@ struct ErrorObject {
     GUID source;
 };
 void setErrorObject(std::u16string_view description, const GUID& source = {});
-void clearErrorObject();
 bool takeErrorObject(ErrorObject& error);
 
 // Fails a method: sets the error object (or empties it when there is no text) and returns the code.

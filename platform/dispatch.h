@@ -30,9 +30,8 @@ template <class T> struct Member {
     HRESULT (*call)(T& self, const Arguments& arguments, VARIANT* result);
 };
 
-// Adds the four slots of IDispatch to an object or a part. T has `static std::span<const Member<T>> members()`.
-//   class CKvLoaderImpl : public com::Dispatched<CKvLoaderImpl, com::Part<IKvLoader>> { ... };
-template <class T, class Base> class Dispatched : public Base {
+// Answers the questions of IDispatch about type information: there is none.
+template <class Base> class WithoutTypeInfo : public Base {
 public:
     HRESULT GetTypeInfoCount(UINT* count) override {
         if (!count) return E_POINTER;
@@ -41,6 +40,15 @@ public:
     }
     HRESULT GetTypeInfo(UINT, LCID, ITypeInfo**) override { return E_NOTIMPL; }
     HRESULT GetIDsOfNames(const GUID&, char16_t**, UINT, LCID, DISPID*) override { return E_NOTIMPL; }
+
+protected:
+    using Base::Base;
+};
+
+// Adds the four slots of IDispatch to an object or a part. T has `static std::span<const Member<T>> members()`.
+//   class CKvLoaderImpl : public com::Dispatched<CKvLoaderImpl, com::Part<IKvLoader>> { ... };
+template <class T, class Base> class Dispatched : public WithoutTypeInfo<Base> {
+public:
     HRESULT Invoke(DISPID id, const GUID&, LCID, WORD flags, DISPPARAMS* params, VARIANT* result, EXCEPINFO*,
                    UINT*) override {
         if (!params) return fail(E_POINTER);
@@ -53,7 +61,7 @@ public:
     }
 
 protected:
-    using Base::Base;
+    using WithoutTypeInfo<Base>::WithoutTypeInfo;
 };
 
 // An object with dual interfaces: class CPlixItem : public com::Dispatch<CPlixItem, IPlixItem> { ... };

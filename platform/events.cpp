@@ -104,17 +104,11 @@ private:
 };
 
 // A dispinterface whose members all lead to one function.
-class FunctionSink : public Object<IDispatch> {
+class FunctionSink : public WithoutTypeInfo<Object<IDispatch>> {
 public:
     FunctionSink(const GUID& iid, std::function<void(DISPID, const Arguments&)> handler)
         : iid_(iid), handler_(std::move(handler)) {}
 
-    HRESULT GetTypeInfoCount(UINT* count) override {
-        if (count) *count = 0;
-        return count ? S_OK : E_POINTER;
-    }
-    HRESULT GetTypeInfo(UINT, LCID, ITypeInfo**) override { return E_NOTIMPL; }
-    HRESULT GetIDsOfNames(const GUID&, char16_t**, UINT, LCID, DISPID*) override { return E_NOTIMPL; }
     HRESULT Invoke(DISPID member, const GUID&, LCID, WORD, DISPPARAMS* arguments, VARIANT*, EXCEPINFO*,
                    UINT*) override {
         if (!arguments) return fail(E_POINTER);

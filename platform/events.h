@@ -73,8 +73,8 @@ private:
 
 // The container face of an object with events. Derive from it beside the object's interfaces and name the lists in
 // the order in which they are enumerated:
-//   class Device : public com::Object<IKvLoader, com::ConnectionPoints> { ... Device() { offerEvents({&loaderEvents_});
-//   }
+//   class Device : public com::Object<IKvLoader, com::ConnectionPoints> {
+//       Device() { offerEvents({&loaderEvents_}); }
 class ConnectionPoints : public IConnectionPointContainer {
 public:
     HRESULT EnumConnectionPoints(IEnumConnectionPoints** points) override;

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/bytes.h"
 #include "platform/path.h"
 #include "platform/text.h"
 
@@ -13,7 +14,6 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <pwd.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -215,9 +215,7 @@ void replace(std::string_view path, std::span<const uint8_t> content) {
     file.commit();
 }
 
-void replace(std::string_view path, std::string_view content) {
-    replace(path, std::span(reinterpret_cast<const uint8_t*>(content.data()), content.size()));
-}
+void replace(std::string_view path, std::string_view content) { replace(path, bytesOf(content)); }
 
 Replacement::Replacement(std::string_view path) : target_(followLinks(resolve(path))) {
     const auto old = status(target_);
@@ -251,10 +249,6 @@ void Replacement::write(std::span<const uint8_t> bytes) {
         writeAll(descriptor_, bytes.data(), bytes.size(), target_);
     else
         buffer_.insert(buffer_.end(), bytes.begin(), bytes.end());
-}
-
-void Replacement::write(std::string_view text) {
-    write(std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
 }
 
 void Replacement::flush() {
@@ -327,29 +321,6 @@ size_t Input::read(uint64_t offset, std::span<uint8_t> bytes) const {
         size += size_t(got);
     }
     return size;
-}
-
-Mapping::Mapping(std::string_view path) {
-    const std::string real = resolve(path);
-    const Descriptor file(real, O_RDONLY);
-    struct stat information;
-    if (fstat(file, &information) != 0) fail(real);
-    const size_t size = size_t(information.st_size);
-    if (size == 0) return;
-    void* start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
-    if (start == MAP_FAILED) fail(real);
-    bytes_ = {static_cast<const uint8_t*>(start), size};
-}
-
-Mapping::~Mapping() {
-    if (!bytes_.empty()) munmap(const_cast<uint8_t*>(bytes_.data()), bytes_.size());
-}
-
-Mapping::Mapping(Mapping&& other) noexcept : bytes_(std::exchange(other.bytes_, {})) {}
-
-Mapping& Mapping::operator=(Mapping&& other) noexcept {
-    std::swap(bytes_, other.bytes_);
-    return *this;
 }
 
 std::string currentFolder() {

@@ -6,7 +6,6 @@
 #include "platform/errors.h"
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -44,7 +43,6 @@ public:
     Replacement(const Replacement&) = delete;
     Replacement& operator=(const Replacement&) = delete;
     void write(std::span<const uint8_t> bytes);
-    void write(std::string_view text);
     // What can be made again needn't wait for the disk; a power failure may leave it damaged.
     enum class Content { unique, renewable };
     void commit(Content content = Content::unique);
@@ -77,19 +75,6 @@ public:
 private:
     std::string path_;
     int descriptor_;
-};
-
-// A file's bytes, mapped read-only.
-class Mapping {
-public:
-    explicit Mapping(std::string_view path);
-    ~Mapping();
-    Mapping(Mapping&& other) noexcept;
-    Mapping& operator=(Mapping&& other) noexcept;
-    std::span<const uint8_t> bytes() const { return bytes_; }
-
-private:
-    std::span<const uint8_t> bytes_;
 };
 
 std::string currentFolder();

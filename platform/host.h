@@ -10,8 +10,8 @@
 class Host {
 public:
     virtual ~Host() = default;
-    virtual int64_t time();          // nanoseconds since 1970, UTC
-    virtual int64_t steadyTime();    // nanoseconds that never go back
+    virtual int64_t time();                  // nanoseconds since 1970, UTC
+    virtual int64_t steadyTime();            // nanoseconds that never go back
     virtual std::tm localTime(int64_t time); // in the user's time zone
     virtual void randomBytes(std::span<uint8_t> bytes);
     virtual GUID newGuid();

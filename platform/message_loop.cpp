@@ -81,12 +81,11 @@ struct MessageLoop::State {
         close(everything_);
     }
 
-    Id addCall(Target target, Callback callback) {
+    void addCall(Target target, Callback callback) {
         const std::lock_guard guard(mutex_);
         calls_[++lastId_] = {target, std::move(callback)};
         callsWait_.set();
         wake_.set();
-        return lastId_;
     }
 
     Id addTimer(Target target, Callback callback, Milliseconds delay, Milliseconds period) {

@@ -49,8 +49,8 @@ private:
         ULONG Release() override {
             ULONG left = count.fetch_sub(1, std::memory_order_acq_rel) - 1;
             if (left == 0) {
-                count.store(1 << 30,
-                            std::memory_order_relaxed); // references taken while destroying don't destroy again
+                // References that are taken while it is destroyed must not destroy it again.
+                count.store(1 << 30, std::memory_order_relaxed);
                 delete &owner;
             }
             return left;

@@ -1,9 +1,6 @@
 #pragma once
 // Child processes, locks that processes share, and restarting the own program.
 
-#include "platform/types.h"
-
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>

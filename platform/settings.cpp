@@ -73,7 +73,7 @@ bool isBelow(std::string_view section, std::string_view key) {
            text::sameName(section.substr(0, key.size()), key);
 }
 
-bool isSameFile(const struct stat& a, const struct stat& b) {
+bool isUnchanged(const struct stat& a, const struct stat& b) {
     return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
            a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
 }
@@ -138,7 +138,7 @@ private:
             if (errno != ENOENT) throw errors::SystemError(errors::last(), path());
             return forget();
         }
-        if (opened_ >= 0 && isSameFile(now, known_)) return;
+        if (opened_ >= 0 && isUnchanged(now, known_)) return;
         forget();
         opened_ = open(path().c_str(), O_RDONLY | O_CLOEXEC);
         if (opened_ < 0 || fstat(opened_, &known_) != 0) throw errors::SystemError(errors::last(), path());

@@ -331,13 +331,6 @@ std::string lower(std::string_view text) {
     return lowered;
 }
 
-std::u16string lower(std::u16string_view text) {
-    std::u16string lowered(text);
-    for (char16_t& c : lowered)
-        c = lowerLetter(c);
-    return lowered;
-}
-
 namespace {
 
 template <class Char> int compareLowered(std::basic_string_view<Char> a, std::basic_string_view<Char> b) {

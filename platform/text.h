@@ -3,6 +3,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <cstdio>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -16,16 +17,16 @@ std::string narrow(std::u16string_view utf16);
 // Widens into a buffer with at least as many units as the text has bytes; gives the number of units written.
 size_t widenTo(char16_t* to, std::string_view utf8);
 
+template <class T>
+concept Enumeration = std::is_enum_v<T>;
+
 // Argument of a format. "%s" and "%S" print a text of either width, so that a message's format can stand as it was
 // written; integers remember their size, so that "%x" of a negative 32-bit value has eight digits.
 class Argument {
 public:
     template <std::integral T>
-    Argument(T value)
-        : kind_(Kind::integer), size_(sizeof(T)), integer_(uint64_t(int64_t(value))) {}
-    template <class T>
-        requires std::is_enum_v<T>
-    Argument(T value) : Argument(std::underlying_type_t<T>(value)) {}
+    Argument(T value) : kind_(Kind::integer), size_(sizeof(T)), integer_(uint64_t(int64_t(value))) {}
+    template <Enumeration T> Argument(T value) : Argument(std::underlying_type_t<T>(value)) {}
     Argument(double value) : kind_(Kind::real), real_(value) {}
     Argument(std::string_view value) : kind_(Kind::narrow), narrow_(value) {}
     Argument(const std::string& value) : Argument(std::string_view(value)) {}
@@ -58,12 +59,16 @@ template <class... Values> std::string format(std::string_view format, const Val
 template <class... Values> std::u16string formatWide(std::string_view format, const Values&... values) {
     return widen(text::format(format, values...));
 }
+// Prints on standard output.
+template <class... Values> void print(std::string_view format, const Values&... values) {
+    const std::string text = text::format(format, values...);
+    std::fwrite(text.data(), 1, text.size(), stdout);
+}
 
 // Names compare without regard to the case of A to Z.
 constexpr char lowerLetter(char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; }
 constexpr char16_t lowerLetter(char16_t c) { return c >= u'A' && c <= u'Z' ? char16_t(c + 32) : c; }
 std::string lower(std::string_view text);
-std::u16string lower(std::u16string_view text);
 int compareNames(std::string_view a, std::string_view b);
 int compareNames(std::u16string_view a, std::u16string_view b);
 inline bool sameName(std::string_view a, std::string_view b) { return a.size() == b.size() && !compareNames(a, b); }

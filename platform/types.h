@@ -1,5 +1,5 @@
 #pragma once
-// The integer names of interfaces and records. LONG has 32 bits everywhere; only the _PTR types are as wide as a pointer.
+// The integer names of interfaces and records. LONG has 32 bits everywhere; the _PTR types are as wide as a pointer.
 
 #include <cstddef>
 #include <cstdint>

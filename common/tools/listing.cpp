@@ -4,14 +4,9 @@
 #include "platform/properties.h"
 #include "platform/text.h"
 
-#include <cstdio>
-
 namespace {
 
-template <class... Values> void print(std::string_view format, const Values&... values) {
-    const std::string line = text::format(format, values...);
-    fwrite(line.data(), 1, line.size(), stdout);
-}
+using text::print;
 
 void printHeader(IMofaFile& file, LONG flags) {
     print("Firmware version.......%s\n", com::get(file, &IMofaFile::get_FirmwareVer));

@@ -1,3 +1,4 @@
+#include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/path.h"
 #include "platform/test/temporary_folder.h"
@@ -77,7 +78,7 @@ TEST(Files, FailuresNameTheReasonAndLeaveNothingBehind) {
     EXPECT_EQ(codeOf([&] { files::replace(folder / "missing/a", "x"); }), errors::pathNotFound);
     EXPECT_NE(codeOf([&] { files::replace(folder / "sub", "x"); }), 0);
     EXPECT_NE(codeOf([&] { files::makeFolders("/dev/null/a"); }), 0);
-    { files::Replacement(folder / "abandoned").write("half"); }
+    { files::Replacement(folder / "abandoned").write(bytesOf("half")); }
     EXPECT_THAT(files::list(folder / ""), ElementsAre("sub/"));
 }
 
@@ -98,13 +99,4 @@ TEST(Files, AKilledWriterLeavesTheOldOrTheNewFile) {
         const std::string found = files::readText(path);
         ASSERT_TRUE(found == contents[0] || found == contents[1]) << "cut after " << found.size() << " bytes";
     }
-}
-
-TEST(Files, MappingsHoldTheWholeFile) {
-    const TemporaryFolder folder;
-    files::replace(folder / "full", "abc");
-    files::replace(folder / "empty", "");
-    const files::Mapping full(folder / "FULL"), empty(folder / "empty");
-    EXPECT_THAT(full.bytes(), ElementsAre('a', 'b', 'c'));
-    EXPECT_TRUE(empty.bytes().empty());
 }

@@ -46,7 +46,7 @@ CODE:
 
 TEST(Listing, FailuresAreToldByTheErrorObject) {
     testing::internal::CaptureStdout();
-    com::clearErrorObject();
+    com::fail(E_FAIL);
     EXPECT_EQ(ReportComError(), -1);
     com::setErrorObject(u"");
     EXPECT_EQ(ReportComError(), -2);
