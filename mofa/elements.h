@@ -52,6 +52,13 @@ Ref<IMofaLinkedFile> makeLinkedFile(const SharedTables& tables, const LinkedFile
 // An object that supports error information for its interface.
 template <class Face> using Element = com::Object<Face, com::ErrorInfoFor<Face>>;
 
+// The object behind an interface, or none when this library did not make it.
+template <class Own> Ref<Own> ownObject(IUnknown* object) {
+    void* found = nullptr;
+    if (object) object->QueryInterface(Own::ownId, &found);
+    return Ref<Own>::adopt(static_cast<Own*>(found));
+}
+
 // One entry of a table.
 template <class Face> class Entry : public Element<Face> {
 public:
@@ -60,19 +67,26 @@ public:
 protected:
     const Model& model() const { return tables_->model; }
 
+    // The entry that stands for this one after linking.
+    Ref<Face> linkedEntry(const std::vector<Link>& links, Ref<Face> (*make)(const SharedTables&, Index)) const {
+        auto tables = index_ < links.size() ? links[index_].tables.lock() : nullptr;
+        return tables ? make(tables, links[index_].index) : nullptr;
+    }
+    template <class Own> HRESULT linkTo(Face* entry, std::vector<Link>& links, size_t entryCount) {
+        auto linked = ownObject<Own>(entry);
+        if (entry && !linked) return com::fail(E_INVALIDARG);
+        return com::guard([&] {
+            links.resize(entryCount);
+            links[index_] = linked ? Link{linked->tables_, linked->index_} : Link();
+        });
+    }
+
     SharedTables tables_;
     Index index_;
 };
 
 template <class View, class Face> Ref<Face> makeEntry(const SharedTables& tables, Index index) {
     return index == none ? Ref<Face>() : Ref<Face>(com::make<View>(tables, index));
-}
-
-// The object behind an interface, or none when this library did not make it.
-template <class Own> Ref<Own> ownObject(IUnknown* object) {
-    void* found = nullptr;
-    if (object) object->QueryInterface(Own::ownId, &found);
-    return Ref<Own>::adopt(static_cast<Own*>(found));
 }
 
 inline HRESULT returnFlag(unsigned flags, unsigned flag, VARIANT_BOOL* result) {

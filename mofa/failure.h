@@ -16,13 +16,18 @@ template <class... Values> [[noreturn]] void fail(LONG code, std::string_view fo
     throw com::ComError(HRESULT_FROM_WIN32(code), text::formatWide(format, values...).substr(0, longestMessage));
 }
 
-using ::returnValue;
-
 // An empty name is none.
 inline HRESULT returnName(std::string_view name, BSTR* result) {
     if (!result) return com::fail(E_POINTER);
     *result = nullptr;
     return name.empty() ? S_OK : returnText(name, result);
+}
+
+template <class Names> HRESULT returnNameAt(const Names& names, LONG index, BSTR* result) {
+    if (!result) return com::fail(E_POINTER);
+    *result = nullptr;
+    if (index < 0 || size_t(index) >= names.size()) return com::fail(E_INVALIDARG);
+    return returnName(names[size_t(index)], result);
 }
 
 // The object that `make` gives, S_FALSE when it is none.

@@ -15,7 +15,7 @@ public:
         return S_OK;
     }
 
-    HRESULT get_Flags(LONG* pnFlags) override { return mofa::returnValue(file_->flags, pnFlags); }
+    HRESULT get_Flags(LONG* pnFlags) override { return returnValue(file_->flags, pnFlags); }
     HRESULT put_Flags(LONG nFlags) override { return store(nFlags, file_->flags); }
     HRESULT get_SrcFilePath(BSTR* pstrPath) override { return fetch(file_->sourcePath, pstrPath); }
     HRESULT put_SrcFilePath(BSTR strPath) override { return store(strPath, file_->sourcePath); }
@@ -28,15 +28,13 @@ public:
     HRESULT get_ConfigString(BSTR* pstrConfig) override { return fetch(file_->configuration, pstrConfig); }
     HRESULT put_ConfigString(BSTR strConfig) override { return store(strConfig, file_->configuration); }
 
-    HRESULT get_PlatformAllocSize(LONG* pnSize) override { return mofa::returnValue(sizes().m_dwPlatformSize, pnSize); }
+    HRESULT get_PlatformAllocSize(LONG* pnSize) override { return returnValue(sizes().m_dwPlatformSize, pnSize); }
     HRESULT put_PlatformAllocSize(LONG nSize) override { return store(nSize, sizes().m_dwPlatformSize); }
-    HRESULT get_GlobalAllocSize(LONG* pnSize) override {
-        return mofa::returnValue(sizes().m_dwGlobalAllocSize, pnSize);
-    }
+    HRESULT get_GlobalAllocSize(LONG* pnSize) override { return returnValue(sizes().m_dwGlobalAllocSize, pnSize); }
     HRESULT put_GlobalAllocSize(LONG nSize) override { return store(nSize, sizes().m_dwGlobalAllocSize); }
-    HRESULT get_LocalAllocSize(LONG* pnSize) override { return mofa::returnValue(sizes().m_dwLocalAllocSize, pnSize); }
+    HRESULT get_LocalAllocSize(LONG* pnSize) override { return returnValue(sizes().m_dwLocalAllocSize, pnSize); }
     HRESULT put_LocalAllocSize(LONG nSize) override { return store(nSize, sizes().m_dwLocalAllocSize); }
-    HRESULT get_StackSize(LONG* pnSize) override { return mofa::returnValue(sizes().m_dwStackSize, pnSize); }
+    HRESULT get_StackSize(LONG* pnSize) override { return returnValue(sizes().m_dwStackSize, pnSize); }
     HRESULT put_StackSize(LONG nSize) override { return store(nSize, sizes().m_dwStackSize); }
 
     HRESULT get_Section(LONG nIdx, IUnknown** ppSection) override {

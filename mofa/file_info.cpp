@@ -4,7 +4,6 @@
 #include "platform/files.h"
 
 #include <algorithm>
-#include <cstring>
 
 using namespace mofa;
 
@@ -60,12 +59,6 @@ private:
     std::vector<uint8_t> start_ = std::vector<uint8_t>(4096); // read at once: many objects are no longer
 };
 
-std::string symbolAt(const std::vector<uint8_t>& symbols, DWORD offset) {
-    if (offset >= symbols.size()) return {};
-    const char* start = reinterpret_cast<const char*>(symbols.data()) + offset;
-    return std::string(start, strnlen(start, symbols.size() - offset));
-}
-
 }
 
 HRESULT CMofaFileInfo::Load(BSTR strName) {
@@ -81,26 +74,27 @@ HRESULT CMofaFileInfo::Load(BSTR strName) {
 
         MOFA_SECTION_DESCRIPTOR extraPlace = file.descriptor(MOFA_SECTION_EXTRA);
         std::vector<uint8_t> symbols = file.section(MOFA_SECTION_SYMBOLS);
+        auto name = [&](DWORD symbol) { return std::string(container::symbolAt(symbols, symbol).value_or("")); };
         std::vector<uint8_t> resourceFiles = file.section(MOFA_SECTION_RES_FILE_DIR);
         if (header.m_dwSignature != MOFA_SIGNATURE_BIN) {
             std::vector<uint8_t> names = file.section(MOFA_SECTION_INC_NAME_DIR);
             includeNames_.clear();
             for (ByteReader reader(names); reader.left() >= sizeof(DWORD);)
-                includeNames_.push_back(symbolAt(symbols, reader.read<DWORD>()));
+                includeNames_.push_back(name(reader.read<DWORD>()));
         }
 
-        projectName_ = symbolAt(symbols, header.m_dwProjectName);
-        buildId_ = symbolAt(symbols, header.m_dwBuildId);
-        firmwareVersion_ = symbolAt(symbols, header.m_dwFirmwareVer);
+        projectName_ = name(header.m_dwProjectName);
+        buildId_ = name(header.m_dwBuildId);
+        firmwareVersion_ = name(header.m_dwFirmwareVer);
         MOFA_EXTRA extra{};
         auto extraBytes = std::span(reinterpret_cast<uint8_t*>(&extra), sizeof extra);
         bool hasExtra = extraPlace.m_dwSize >= sizeof extra && file.read(extraPlace.m_dwOffset, extraBytes);
-        sourcePath_ = symbolAt(symbols, hasExtra ? extra.m_dwSrcFilePath : none);
-        configuration_ = symbolAt(symbols, hasExtra ? extra.m_dwConfigStr : none);
+        sourcePath_ = name(hasExtra ? extra.m_dwSrcFilePath : none);
+        configuration_ = name(hasExtra ? extra.m_dwConfigStr : none);
         resourceFiles_.clear();
         for (ByteReader reader(resourceFiles); reader.left() >= sizeof(MOFA_FILE_DIR_ENTRY);) {
             if (reader.position() > 0) resourceFiles_ += ';';
-            resourceFiles_ += symbolAt(symbols, reader.read<MOFA_FILE_DIR_ENTRY>().m_dwFileName);
+            resourceFiles_ += name(reader.read<MOFA_FILE_DIR_ENTRY>().m_dwFileName);
         }
     });
 }
@@ -117,11 +111,6 @@ HRESULT CMofaFileInfo::get_LocalAllocSize(LONG* pnSize) { return returnValue(all
 HRESULT CMofaFileInfo::get_StackSize(LONG* pnSize) { return returnValue(allocation_.m_dwStackSize, pnSize); }
 HRESULT CMofaFileInfo::get_ResFileList(BSTR* pstrNames) { return returnName(resourceFiles_, pstrNames); }
 HRESULT CMofaFileInfo::get_IncNameCount(LONG* pnCount) { return returnValue(includeNames_.size(), pnCount); }
-HRESULT CMofaFileInfo::get_IncName(LONG nIdx, BSTR* pstrName) {
-    if (!pstrName) return com::fail(E_POINTER);
-    *pstrName = nullptr;
-    if (nIdx < 0 || size_t(nIdx) >= includeNames_.size()) return com::fail(E_INVALIDARG);
-    return returnName(includeNames_[size_t(nIdx)], pstrName);
-}
+HRESULT CMofaFileInfo::get_IncName(LONG nIdx, BSTR* pstrName) { return returnNameAt(includeNames_, nIdx, pstrName); }
 HRESULT CMofaFileInfo::get_SrcFilePath(BSTR* pstrPath) { return returnName(sourcePath_, pstrPath); }
 HRESULT CMofaFileInfo::get_ConfigString(BSTR* pstrConfig) { return returnName(configuration_, pstrConfig); }

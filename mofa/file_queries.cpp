@@ -25,13 +25,6 @@ HRESULT returnFile(const SharedTables& tables, const std::vector<LinkedFile>& fi
                          [&] { return makeLinkedFile(tables, files[size_t(index)], Index(index)); });
 }
 
-HRESULT returnListed(const std::vector<Name>& names, LONG index, BSTR* result) {
-    if (!result) return com::fail(E_POINTER);
-    *result = nullptr;
-    if (index < 0 || size_t(index) >= names.size()) return com::fail(E_INVALIDARG);
-    return returnName(names[size_t(index)], result);
-}
-
 }
 
 HRESULT CMofaFile::get_AddressCount(LONG* pnCount) { return returnValue(model().addresses.size(), pnCount); }
@@ -130,9 +123,9 @@ HRESULT CMofaFile::get_LibFile(LONG nIdx, IUnknown** ppFile) {
     return returnFile(tables_, model().libraryFiles, nIdx, ppFile);
 }
 HRESULT CMofaFile::get_IncNameCount(LONG* pnCount) { return returnValue(model().includeNames.size(), pnCount); }
-HRESULT CMofaFile::get_IncName(LONG nIdx, BSTR* pstrName) { return returnListed(model().includeNames, nIdx, pstrName); }
+HRESULT CMofaFile::get_IncName(LONG nIdx, BSTR* pstrName) { return returnNameAt(model().includeNames, nIdx, pstrName); }
 HRESULT CMofaFile::get_LibNameCount(LONG* pnCount) { return returnValue(model().libraryNames.size(), pnCount); }
-HRESULT CMofaFile::get_LibName(LONG nIdx, BSTR* pstrName) { return returnListed(model().libraryNames, nIdx, pstrName); }
+HRESULT CMofaFile::get_LibName(LONG nIdx, BSTR* pstrName) { return returnNameAt(model().libraryNames, nIdx, pstrName); }
 
 HRESULT CMofaFile::Disassemble(LONG nCodeAddress, LONG* pnInstructionSize, LONG* pnOpCode, LONG* pnOperand,
                                BSTR* pstrOpCode, BSTR* pstrOperand, BSTR* pstrCodeBytes) {

@@ -280,17 +280,14 @@ void Linker::linkResourceFiles(const Model& object) {
                    object.bytesAt(MOFA_SECTION_FILE_DATA, file.offset, file.size));
 }
 
-// A place beyond the 32-bit range stays beyond every section, where relocation refuses it.
 void Linker::appendReferences(const References& references, References& target) const {
     for (MOFA_REFERENCE_ENTRY reference : references) {
-        DWORD start = 0;
         switch (reference.m_Type) {
-        case MOFA_REF_CODE: start = codeStart_; break;
-        case MOFA_REF_INIT: start = initStart_; break;
-        case MOFA_REF_HTML: start = fileDataStart_; break;
+        case MOFA_REF_CODE: shift(reference, codeStart_); break;
+        case MOFA_REF_INIT: shift(reference, initStart_); break;
+        case MOFA_REF_HTML: shift(reference, fileDataStart_); break;
         default: fail(errors::invalidData, "unsupported reference type '%d'", reference.m_Type);
         }
-        reference.m_dwReferencedFrom = DWORD(std::min<uint64_t>(uint64_t(reference.m_dwReferencedFrom) + start, none));
         target.push_back(reference);
     }
 }

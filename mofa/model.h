@@ -3,6 +3,7 @@
 
 #include "common/container/file.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
 
@@ -11,6 +12,12 @@ namespace mofa {
 using Index = DWORD;
 constexpr Index none = MOFA_NONE;
 using References = std::vector<MOFA_REFERENCE_ENTRY>;
+// Moves a reference with the bytes that it lies in. A place beyond the 32-bit range stays beyond every section, where
+// relocation refuses it.
+inline void shift(MOFA_REFERENCE_ENTRY& reference, DWORD distance) {
+    const uint64_t place = uint64_t(reference.m_dwReferencedFrom) + distance;
+    reference.m_dwReferencedFrom = DWORD(std::min<uint64_t>(place, UINT32_MAX));
+}
 using Name = std::string_view; // kept by the model, empty for none
 
 struct Address {

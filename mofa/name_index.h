@@ -8,7 +8,7 @@ namespace mofa {
 
 struct NameHash {
     size_t operator()(Name name) const {
-        uint64_t hash = 14695981039346656037u;
+        uint64_t hash = 14695981039346656037u; // FNV-1a
         for (char c : name)
             hash = (hash ^ uint8_t(text::lowerLetter(c))) * 1099511628211u;
         return hash;

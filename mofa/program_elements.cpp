@@ -46,19 +46,10 @@ public:
                              [&] { return makeReference(address().references[size_t(nIdx)]); });
     }
     HRESULT get_LinkedAddress(IMofaAddress** ppAddress) override {
-        return returnObject(ppAddress, [&] {
-            auto& links = tables_->addressLinks;
-            auto linked = index_ < links.size() ? links[index_].tables.lock() : nullptr;
-            return linked ? makeAddress(linked, links[index_].index) : nullptr;
-        });
+        return returnObject(ppAddress, [&] { return linkedEntry(tables_->addressLinks, makeAddress); });
     }
     HRESULT put_LinkedAddress(IMofaAddress* pAddress) override {
-        auto linked = ownObject<CMofaAddress>(pAddress);
-        if (pAddress && !linked) return com::fail(E_INVALIDARG);
-        return com::guard([&] {
-            tables_->addressLinks.resize(model().addresses.size());
-            tables_->addressLinks[index_] = linked ? Link{linked->tables_, linked->index_} : Link();
-        });
+        return linkTo<CMofaAddress>(pAddress, tables_->addressLinks, model().addresses.size());
     }
 
 protected:
@@ -165,19 +156,10 @@ public:
                              [&] { return makeFunction(tables_, callers()[size_t(nIdx)]); });
     }
     HRESULT get_LinkedFunction(IMofaFunction** ppFunction) override {
-        return returnObject(ppFunction, [&] {
-            auto& links = tables_->functionLinks;
-            auto linked = index_ < links.size() ? links[index_].tables.lock() : nullptr;
-            return linked ? makeFunction(linked, links[index_].index) : nullptr;
-        });
+        return returnObject(ppFunction, [&] { return linkedEntry(tables_->functionLinks, makeFunction); });
     }
     HRESULT put_LinkedFunction(IMofaFunction* pFunction) override {
-        auto linked = ownObject<CMofaFunction>(pFunction);
-        if (pFunction && !linked) return com::fail(E_INVALIDARG);
-        return com::guard([&] {
-            tables_->functionLinks.resize(model().functions.size());
-            tables_->functionLinks[index_] = linked ? Link{linked->tables_, linked->index_} : Link();
-        });
+        return linkTo<CMofaFunction>(pFunction, tables_->functionLinks, model().functions.size());
     }
 
 protected:

@@ -1,5 +1,6 @@
 #include "mofa/relocation.h"
 
+#include "common/pcode/instructions.h"
 #include "mofa/call_graph.h"
 #include "mofa/dependencies.h"
 #include "mofa/failure.h"
@@ -13,8 +14,7 @@ namespace mofa {
 
 namespace {
 
-constexpr uint8_t returnInstruction = 0x1F;
-constexpr int fewestEvents = 32;
+constexpr int lowestLastEvent = 32; // the event directory never ends before it
 
 class Relocation {
 public:
@@ -70,7 +70,7 @@ void Relocation::checkAddresses() const {
 
 void Relocation::prependInitialisation() {
     std::vector<uint8_t> program = file_.bytes(MOFA_SECTION_INIT);
-    program.push_back(returnInstruction);
+    program.push_back(pcode::RET);
     codeShift_ = DWORD(program.size());
     appendBytes(program, file_.bytes(MOFA_SECTION_CODE));
     const size_t reach = size_t(1) << 8 * model_.codeWidth();
@@ -80,20 +80,18 @@ void Relocation::prependInitialisation() {
 }
 
 void Relocation::shiftCode() {
-    auto shift = [&](References& references) {
+    auto shiftPlaces = [&](References& references) {
         for (MOFA_REFERENCE_ENTRY& reference : references)
-            if (reference.m_Type == MOFA_REF_CODE)
-                reference.m_dwReferencedFrom = // a place beyond the 32-bit range stays out of the section
-                    DWORD(std::min<uint64_t>(uint64_t(reference.m_dwReferencedFrom) + codeShift_, none));
+            if (reference.m_Type == MOFA_REF_CODE) shift(reference, codeShift_);
     };
     for (Address& address : model_.addresses) {
         if (address.isCode() && !address.isInit() && address.base == none) address.value += codeShift_;
-        shift(address.references);
+        shiftPlaces(address.references);
     }
     for (TypeDescription& type : model_.types)
-        shift(type.references);
+        shiftPlaces(type.references);
     for (ReadOnlyItem& item : model_.readOnlyItems)
-        shift(item.references);
+        shiftPlaces(item.references);
     for (Scope& scope : model_.scopes) {
         scope.begin.address += codeShift_;
         scope.end.address += codeShift_;
@@ -154,7 +152,7 @@ void Relocation::resolveBases() {
 }
 
 void Relocation::fillEventDirectory() {
-    int highest = fewestEvents;
+    int highest = lowestLastEvent;
     for (const Function& function : model_.functions)
         if (function.isEvent()) highest = std::max(highest, int(function.event));
     std::vector<uint8_t>& directory = file_.bytes(MOFA_SECTION_EVENT_DIR);
@@ -168,9 +166,8 @@ void Relocation::fillEventDirectory() {
 }
 
 void Relocation::patchReferences() {
-    for (const Address& address : model_.addresses) {
+    for (const Address& address : model_.addresses)
         patch(address.references, address.value, address.isCode() ? model_.codeWidth() : model_.dataWidth());
-    }
     for (const ReadOnlyItem& item : model_.readOnlyItems)
         patch(item.references, item.offset, model_.dataWidth());
 }

@@ -1,11 +1,8 @@
 #include "mofa/section.h"
 
-#include "mofa/failure.h"
 #include "platform/bytes.h"
 
 #include <cstring>
-
-using mofa::returnValue;
 
 HRESULT CMofaSection::GetIdx(LONG* pnIdx) { return returnValue(number_, pnIdx); }
 HRESULT CMofaSection::GetOffset(LONG* pnOffset) { return returnValue(section().fileOffset, pnOffset); }

@@ -1,5 +1,6 @@
 // Views on types. A descriptor shows an entry of a file's types, or one of its own when a client made the type.
 
+#include "common/pcode/instructions.h"
 #include "mofa/data_type.h"
 
 using namespace mofa;
@@ -249,8 +250,8 @@ Ref<IMofaDataType> makeDataType(const SharedTables& tables, const MOFA_DATA_TYPE
         com::check(made->CreateStringType(type.m_String.m_MaxLength));
     else if (kind == MOFA_TYPE_BITFIELD)
         com::check(made->CreateBitFieldType(MOFA_DATA_TYPES(type.m_BitField.m_BaseType),
-                                            type.m_BitField.m_BitOffsetCount & 15,
-                                            (type.m_BitField.m_BitOffsetCount >> 4) + 1));
+                                            LONG(pcode::bitFieldFirst(type.m_BitField.m_BitOffsetCount)),
+                                            LONG(pcode::bitFieldCount(type.m_BitField.m_BitOffsetCount))));
     else
         com::check(made->CreateSimpleType(kind));
     return made;

@@ -1,5 +1,6 @@
 #include "mofa/type_records.h"
 
+#include "common/pcode/instructions.h"
 #include "mofa/dependencies.h"
 #include "mofa/failure.h"
 #include "mofa/rdata_pool.h"
@@ -71,7 +72,8 @@ private:
             break;
         case MOFA_TYPE_BITFIELD:
             element.m_Type = MOFA_RTTI_BITFIELD;
-            element.m_BitField = {part.m_BitField.m_BaseType, BYTE(part.m_BitField.m_BitOffsetCount & 0x0F)};
+            element.m_BitField = {part.m_BitField.m_BaseType,
+                                  BYTE(pcode::bitFieldFirst(part.m_BitField.m_BitOffsetCount))};
             break;
         case MOFA_TYPE_ARRAY:
         case MOFA_TYPE_ARRAY_C:

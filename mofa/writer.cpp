@@ -12,8 +12,8 @@ public:
 
     void write(container::Kind kind) {
         file_.clearSymbols();
-        for (int section : {int(MOFA_SECTION_LIB_FILE_DIR), int(MOFA_SECTION_RES_FILE_DIR)})
-            file_.sections[section].bytes.clear();
+        file_.bytes(MOFA_SECTION_LIB_FILE_DIR).clear();
+        file_.bytes(MOFA_SECTION_RES_FILE_DIR).clear();
         for (int section = MOFA_SECTION_COUNT_BIN; section < MOFA_SECTION_COUNT_OBJ; ++section)
             file_.sections[section].bytes.clear();
 

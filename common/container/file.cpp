@@ -88,6 +88,12 @@ static std::vector<uint8_t> imageEnd(size_t size) {
     return end;
 }
 
+std::optional<std::string_view> symbolAt(std::span<const uint8_t> symbols, DWORD offset) {
+    if (offset >= symbols.size()) return std::nullopt;
+    const std::string_view texts = textOf(symbols.subspan(offset));
+    return texts.substr(0, texts.find('\0'));
+}
+
 Diagnosis File::load(std::span<const uint8_t> bytes) {
     if (wordSum(bytes) != 0) return {Defect::checksum};
     ByteReader reader(bytes);
@@ -203,13 +209,6 @@ DWORD File::addSymbol(std::string_view text) {
         symbols.push_back(0);
     }
     return offset;
-}
-
-std::optional<std::string_view> File::symbol(DWORD offset) const {
-    const std::vector<uint8_t>& symbols = bytes(MOFA_SECTION_SYMBOLS);
-    if (offset >= symbols.size()) return std::nullopt;
-    const char* start = reinterpret_cast<const char*>(symbols.data()) + offset;
-    return std::string_view(start, strnlen(start, symbols.size() - offset));
 }
 
 void File::clearSymbols() {

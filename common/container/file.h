@@ -32,6 +32,9 @@ constexpr std::optional<int> sectionCount(DWORD signature) {
 // The sum of the 16-bit words, an odd last byte counted as it is. A whole file sums to 0.
 uint16_t wordSum(std::span<const uint8_t> bytes);
 
+// The text from an offset of SYMBOLS to the next zero byte, or none outside the section.
+std::optional<std::string_view> symbolAt(std::span<const uint8_t> symbols, DWORD offset);
+
 struct Section {
     std::vector<uint8_t> bytes;
     DWORD fileOffset = 0; // where the bytes lay in the file that was loaded last
@@ -59,8 +62,7 @@ public:
 
     // The offset of a text in SYMBOLS, where it is stored once; MOFA_NONE for an empty one.
     DWORD addSymbol(std::string_view text);
-    // The text from an offset to the next zero byte, or none outside SYMBOLS.
-    std::optional<std::string_view> symbol(DWORD offset) const;
+    std::optional<std::string_view> symbol(DWORD offset) const { return symbolAt(bytes(MOFA_SECTION_SYMBOLS), offset); }
     void clearSymbols();
 
     std::vector<uint8_t>& bytes(MOFA_SECTIONS section) { return sections[section].bytes; }
