@@ -27,15 +27,6 @@ static int PrintUsage() {
     return -2;
 }
 
-static CCommandLine parseArguments(int count, char** arguments) {
-    CCommandLine::Table table{};
-    for (unsigned char letter : std::string_view("pxdiacvo"))
-        table[letter] = optionTakesValue;
-    CCommandLine line;
-    line.Parse(count, arguments, &table);
-    return line;
-}
-
 static CompilerOptions readOptions(CCommandLine& line) {
     CompilerOptions options;
     options.input = line.first(0);
@@ -65,7 +56,8 @@ static int run(const CompilerOptions& options) {
 }
 
 int main(int count, char** arguments) {
-    CCommandLine line = parseArguments(count, arguments);
+    CCommandLine line;
+    line.Parse(count, arguments, "acdiopvx");
     if (!line.has(0) && !line.has('x')) return PrintUsage();
     try {
         return run(readOptions(line));

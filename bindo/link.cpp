@@ -8,14 +8,10 @@
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace {
 
-template <class... Values> void print(std::string_view format, const Values&... values) {
-    const std::string text = text::format(format, values...);
-    fwrite(text.data(), 1, text.size(), stdout);
-}
+using text::print;
 
 Ref<IMofaFile> newFile() { return com::create<IMofaFile>(u"mofa.mofafile"); }
 
@@ -51,11 +47,39 @@ void describe(IMofaFile& image, const LinkOptions& options) {
     if (options.debug && SUCCEEDED(image.get_Flags(&flags))) image.put_Flags(flags | MOFA_FLAG_DEBUG);
 }
 
+// What the program takes up on the device: known once its image has been laid out for saving.
+struct Sizes {
+    int64_t file, ram, stack;
+};
+Sizes sizesOf(IMofaFile& image, const std::string& path) {
+    const int64_t stack = com::get(image, &IMofaFile::get_StackSize);
+    const int64_t ram = stack + com::get(image, &IMofaFile::get_GlobalAllocSize) +
+                        com::get(image, &IMofaFile::get_LocalAllocSize) +
+                        com::get(image, &IMofaFile::get_PlatformAllocSize);
+    return {int64_t(files::size(path)), ram, stack};
+}
+
 // The device's memory as far as the program's addresses reach; 0 when neither is a limit.
 int64_t availableRam(IMofaFile& image, int64_t ram) {
     constexpr int64_t reach = 1 << 16;
     if (com::get(image, &IMofaFile::get_Flags) & MOFA_FLAG_DATA32) return ram;
     return ram ? std::min(ram, reach) : reach;
+}
+
+ExitCode checkSizes(const Sizes& required, int64_t ram, int64_t rom) {
+    if (ram && ram < required.ram) {
+        print("Your project requires more variable memory (RAM) than available on currently selected target "
+              "(required: %d bytes, available: %d bytes)\n",
+              required.ram, ram);
+        return exitTooMuchRam;
+    }
+    if (rom && rom < required.file) {
+        print("Compiled binary file is too large to fit on currently selected target "
+              "(required: %d bytes, available: %d bytes)\n",
+              required.file, rom);
+        return exitTooLarge;
+    }
+    return exitDone;
 }
 
 }
@@ -66,34 +90,17 @@ ExitCode link(const LinkOptions& options) {
         linkObject(*image, path);
     for (const std::string& path : options.resources)
         com::check(image->LinkResourceFile(Bstr(path)));
-    if (!linkLibraries(*image, options.libraryFolders)) return exitNoLibrary;
+    if (!linkLibraries(*image, options.libraryFolders)) return exitNotLinked;
     describe(*image, options);
     com::check(image->Save(Bstr(options.image), MOFA_SAVE_BIN));
 
-    // The sizes are known once the image has been laid out for saving.
-    const int64_t stack = com::get(*image, &IMofaFile::get_StackSize);
-    const int64_t ram = stack + com::get(*image, &IMofaFile::get_GlobalAllocSize) +
-                        com::get(*image, &IMofaFile::get_LocalAllocSize) +
-                        com::get(*image, &IMofaFile::get_PlatformAllocSize);
-    const int64_t available = availableRam(*image, options.ram);
-    const auto size = int64_t(files::size(options.image));
-    if (available && available < ram) {
-        print("Your project requires more variable memory (RAM) than available on currently selected target "
-              "(required: %d bytes, available: %d bytes)\n",
-              ram, available);
-        return exitTooMuchRam;
-    }
-    if (options.rom && options.rom < size) {
-        print("Compiled binary file is too large to fit on currently selected target "
-              "(required: %d bytes, available: %d bytes)\n",
-              size, options.rom);
-        return exitTooLarge;
-    }
+    const Sizes sizes = sizesOf(*image, options.image);
+    if (ExitCode failure = checkSizes(sizes, availableRam(*image, options.ram), options.rom)) return failure;
     com::check(image->Save(Bstr(options.database), MOFA_SAVE_PDB));
 
     if (options.memoryReport)
         print("Application file size: %d bytes\nRequired variable memory (RAM) size: %d bytes\nStack size: %d bytes\n",
-              size, ram, stack);
+              sizes.file, sizes.ram, sizes.stack);
     if (options.verbose) print("TDL count: %d\n", com::get(*image, &IMofaFile::get_LibNameCount));
     return exitDone;
 }

@@ -18,8 +18,9 @@ struct LinkOptions {
 
 enum ExitCode : int {
     exitDone = 0,
+    exitInternal = -1,
     exitUsage = -2,
-    exitNoLibrary = -3,
+    exitNotLinked = -3, // a file is missing or doesn't fit
     exitTooMuchRam = -4,
     exitTooLarge = -5,
 };

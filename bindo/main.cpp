@@ -4,8 +4,6 @@
 #include "platform/com.h"
 #include "platform/text.h"
 
-#include <cstdio>
-
 namespace {
 
 constexpr const char* usage = "Kavor Linker v5.04.50 (x86)\n"
@@ -45,26 +43,23 @@ LinkOptions readOptions(CCommandLine& line) {
 }
 
 int main(int count, char** arguments) {
-    CCommandLine::Table letters{};
-    for (char letter : {'a', 'b', 'l', 'n', 'o', 'p', 'r', 't'})
-        letters[size_t(letter)] = optionTakesValue;
     CCommandLine line;
-    line.Parse(count, arguments, &letters);
+    line.Parse(count, arguments, "ablnoprt");
     if (!line.has(0) && !line.has('b')) {
-        fputs(usage, stdout);
+        text::print(usage);
         return exitUsage;
     }
     try {
         return link(readOptions(line));
     } catch (const com::ComError& error) {
         if (error.description().empty()) {
-            fputs("Internal linker error\n", stdout);
-            return -1;
+            text::print("Internal linker error\n");
+            return exitInternal;
         }
-        fputs(("Linker error: " + text::narrow(error.description()) + "\n").c_str(), stdout);
-        return -3;
+        text::print("Linker error: %s\n", error.description());
+        return exitNotLinked;
     } catch (const std::exception& error) {
-        fputs(("Linker error: " + std::string(error.what()) + "\n").c_str(), stdout);
-        return -3;
+        text::print("Linker error: %s\n", error.what());
+        return exitNotLinked;
     }
 }

@@ -23,10 +23,6 @@ std::string joined(const std::vector<std::string>& names, const char* separator)
     return text;
 }
 
-void printFailure(const Command& command, int status) {
-    print("Command line: %s\nStatus: 0x%08x\n", command.text(), status);
-}
-
 // The time of files goes on in steps. An image written in the same one as its newest object would look outdated.
 void waitForNextFileTime(int64_t newest) {
     constexpr int64_t step = 10'000'000;
@@ -117,8 +113,8 @@ std::optional<bool> Build::isIncluded(const ProjectItem& item) {
         print("Excluding %s (condition '%s' is 'false')...\n", item.fileName, item.condition);
         return false;
     }
-    print("%s(0): error C%04d: invalid condition: %s\n", item.fileName, 1000, item.condition);
-    if (options_.verbose) printFailure(command, value->second);
+    print("%s(0): error C1000: invalid condition: %s\n", item.fileName, item.condition);
+    if (options_.verbose) printCommand(command, value->second);
     return {};
 }
 
@@ -156,6 +152,6 @@ ExitCode Build::link() {
         return exitDone;
     }
     if (status > 0) print("LINK: error: process terminated abnormally (0x%x): %s\n", status, command.text());
-    if (options_.verbose) printFailure(command, status);
+    if (options_.verbose) printCommand(command, status);
     return exitNotLinked;
 }

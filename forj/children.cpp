@@ -27,6 +27,10 @@ int RunProcess(const Command& command) {
     return child->wait();
 }
 
+void printCommand(const Command& command, int status) {
+    print("Command line: %s\nStatus: 0x%08x\n", command.text(), status);
+}
+
 namespace {
 
 [[noreturn]] void endBySignal(int signal) {

@@ -9,5 +9,8 @@
 // started, says so and returns the system's error code.
 int RunProcess(const Command& command);
 
+// For verbose output.
+void printCommand(const Command& command, int status);
+
 // Runs the work so that no program of it stays behind when this one is interrupted or killed.
 int withoutLeftovers(const std::function<int()>& work);

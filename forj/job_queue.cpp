@@ -53,7 +53,7 @@ void CJobQueue::fail(const Job& job, int status) {
     succeeded_ = false;
     waiting_.clear();
     if (status > 0) print("(0): error: process terminated abnormally (0x%x): %s\n", status, job.command.text());
-    if (verbose_) print("Command line: %s\nStatus: 0x%08x\n", job.command.text(), status);
+    if (verbose_) printCommand(job.command, status);
 }
 
 bool CJobQueue::WaitAll() {

@@ -89,11 +89,8 @@ BuildOptions readOptions(const CCommandLine& line, const char* program) {
 }
 
 int run(int count, char** arguments) {
-    CCommandLine::Table letters{};
-    for (char letter : {'b', 'p', 'j', 'l'})
-        letters[size_t(letter)] = optionTakesValue;
     CCommandLine line;
-    line.Parse(count, arguments, &letters);
+    line.Parse(count, arguments, "bjlp");
     if (!line.has(0)) {
         printUsage();
         return exitUsage;

@@ -101,7 +101,7 @@ public:
     HRESULT get_RelativePath(BSTR* path) override { return returnCopy(this->relativePath, path); }
     HRESULT put_RelativePath(BSTR path) override {
         return com::guard([&] {
-            Bstr taken = path ? Bstr(bstrView(path)) : Bstr();
+            Bstr taken = copyOf(path);
             if (this->project) this->project->forgetName(*this);
             this->setRelativePath(taken);
             this->resolveFullPath();

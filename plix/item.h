@@ -39,6 +39,8 @@ public:
     // An item without a path or a type would end the list when the project is loaded again.
     bool canBeStored() const { return !relativePath.view().empty() && !type.view().empty(); }
 
+    void leaveProject() { project = nullptr, index = -1; }
+
     CPlixFile* project = nullptr; // null as soon as the item has left it
     LONG index = -1;
     Bstr type, format, relativePath, fileName, fullPath, condition, location;

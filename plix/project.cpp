@@ -60,10 +60,10 @@ CPlixFile::~CPlixFile() {
 
 HRESULT CPlixFile::Load(BSTR path) {
     return com::guard([&] {
-        std::string name = bstrUtf8(path);
+        const std::string name = bstrUtf8(path), fullPath = path::full(name);
         ini::File file = loadFile(name);
-        fullPath_ = path::full(name);
-        folder_ = path::folderOf(path::full(name));
+        fullPath_ = fullPath;
+        folder_ = path::folderOf(fullPath);
         readSettings(file);
         readAddresses(file);
         readItems(file);
@@ -110,12 +110,9 @@ void CPlixFile::readItems(const ini::File& file) {
         if (type.empty()) return;
         if (file.text(section, "path").empty())
             throw com::ComError(E_INVALIDARG, text::formatWide("invalid item in section [%s]", section));
-        Ref<CPlixItem> item = CPlixItem::create(type);
-        item->project = this;
-        item->index = LONG(items_.size());
-        item->readProject(file, section);
-        items_.push_back(item);
-        enterName(*item);
+        CPlixItem& item = addItem(type);
+        item.readProject(file, section);
+        enterName(item);
     }
 }
 
@@ -218,19 +215,19 @@ HRESULT CPlixFile::get_OutputRelativePath(BSTR* path) {
 }
 
 HRESULT CPlixFile::put_OutputRelativePath(BSTR path) {
-    return com::guard([&] { output_ = path ? storedPath(bstrView(path)) : Bstr(); });
+    return com::guard([&] { output_ = storedPath(copyOf(path)); });
 }
 
 HRESULT CPlixFile::put_PdbRelativePath(BSTR path) {
     return com::guard([&] {
-        databasePath_ = path ? Bstr(bstrView(path)) : Bstr();
+        databasePath_ = copyOf(path);
         databaseFullPath_ = path::full(databasePath_.utf8(), folder_.utf8());
     });
 }
 
 HRESULT CPlixFile::put_TmpRelativePath(BSTR path) {
     return com::guard([&] {
-        temporaryPath_ = path ? Bstr(bstrView(path)) : Bstr();
+        temporaryPath_ = copyOf(path);
         temporaryFullPath_ = path::full(temporaryPath_.utf8(), folder_.utf8());
     });
 }
@@ -303,14 +300,18 @@ CPlixItem* CPlixFile::findItem(std::string_view path) const {
 HRESULT CPlixFile::CreateItem(BSTR type, IPlixItem** item) {
     if (!item) return com::fail(E_POINTER);
     return com::guard([&] {
-        Ref<CPlixItem> created = CPlixItem::create(bstrUtf8(type));
-        created->type = bstrView(type);
-        created->openState = PLIX_ITEM_NEWLY_CREATED;
-        items_.push_back(created);
-        created->project = this;
-        created->index = LONG(items_.size() - 1);
-        return returnObject(created->face(), item);
+        CPlixItem& created = addItem(bstrUtf8(type));
+        created.type = bstrView(type);
+        created.openState = PLIX_ITEM_NEWLY_CREATED;
+        return returnObject(created.face(), item);
     });
+}
+
+CPlixItem& CPlixFile::addItem(std::string_view type) {
+    CPlixItem& item = *items_.emplace_back(CPlixItem::create(type));
+    item.project = this;
+    item.index = LONG(items_.size() - 1);
+    return item;
 }
 
 HRESULT CPlixFile::RemoveItem(IPlixItem* item) {
@@ -321,8 +322,7 @@ HRESULT CPlixFile::RemoveItem(IPlixItem* item) {
         return com::fail(E_INVALIDARG, u"the item is not part of this project");
     Ref<CPlixItem> removed = items_[size_t(index)];
     forgetName(*removed);
-    removed->project = nullptr;
-    removed->index = -1;
+    removed->leaveProject();
     items_.erase(items_.begin() + index);
     for (size_t later = size_t(index); later < items_.size(); ++later)
         items_[later]->index = LONG(later);
@@ -330,10 +330,8 @@ HRESULT CPlixFile::RemoveItem(IPlixItem* item) {
 }
 
 HRESULT CPlixFile::RemoveAllItems() {
-    for (const Ref<CPlixItem>& item : items_) {
-        item->project = nullptr;
-        item->index = -1;
-    }
+    for (const Ref<CPlixItem>& item : items_)
+        item->leaveProject();
     itemsByName_.clear();
     items_.clear();
     return S_OK;
@@ -356,14 +354,14 @@ void CPlixFile::forgetName(CPlixItem& item) {
 
 HRESULT CPlixFile::put_PlatformDirectory(BSTR folder) {
     return com::guard([&] {
-        platformsFolder_ = folder ? Bstr(bstrView(folder)) : Bstr();
+        platformsFolder_ = copyOf(folder);
         deriveLibraryFolder();
     });
 }
 
 HRESULT CPlixFile::put_SrcLibVersion(BSTR version) {
     return com::guard([&] {
-        libraryVersion_ = version ? Bstr(bstrView(version)) : Bstr();
+        libraryVersion_ = copyOf(version);
         deriveLibraryFolder();
         deriveLibraryVersionNumber();
     });

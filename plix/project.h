@@ -100,6 +100,7 @@ private:
     void deriveLibraryVersionNumber();
     DeviceAddress* findAddress(std::u16string_view platform, std::u16string_view transport);
     CPlixItem* findItem(std::string_view path) const;
+    CPlixItem& addItem(std::string_view type);
 
     Bstr version_, fullPath_, folder_, name_, platform_, transport_, defines_, watches_;
     Bstr output_ = u"output.kpc";

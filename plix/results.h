@@ -13,8 +13,9 @@ inline HRESULT returnTruth(bool value, VARIANT_BOOL* result) { return returnValu
 inline HRESULT returnCopy(const Bstr& text, BSTR* result) {
     return text.get() ? returnText(text.view(), result) : returnValue(nullptr, result);
 }
+inline Bstr copyOf(BSTR text) { return text ? Bstr(bstrView(text)) : Bstr(); }
 inline HRESULT takeText(BSTR text, Bstr& value) {
-    return com::guard([&] { value = text ? Bstr(bstrView(text)) : Bstr(); });
+    return com::guard([&] { value = copyOf(text); });
 }
 
 inline HRESULT invalidIndex(LONG index) { return com::fail(E_INVALIDARG, text::formatWide("invalid index %d", index)); }

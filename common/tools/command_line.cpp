@@ -37,6 +37,13 @@ void CCommandLine::Parse(int count, const char* const* arguments, const Table* t
     }
 }
 
+void CCommandLine::Parse(int count, const char* const* arguments, std::string_view lettersWithValue) {
+    Table table{};
+    for (const unsigned char letter : lettersWithValue)
+        table[letter] = optionTakesValue;
+    Parse(count, arguments, &table);
+}
+
 std::vector<std::string>* CCommandLine::GetValues(unsigned char letter, bool create) {
     if (create) return &values_[letter];
     const auto found = values_.find(letter);

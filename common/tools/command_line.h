@@ -26,6 +26,7 @@ public:
     using Table = std::array<int, 256>; // by letter; entries without a prefix rule take it from the defaults
 
     void Parse(int count, const char* const* arguments, const Table* table, int defaults = optionDefaults);
+    void Parse(int count, const char* const* arguments, std::string_view lettersWithValue);
     // The letter's values, or null when it was not given; with `create` an empty list is made.
     std::vector<std::string>* GetValues(unsigned char letter, bool create = false);
     void AddValue(unsigned char letter, std::string_view value);
