@@ -31,8 +31,8 @@ function(common_library name)
   endif()
 endfunction()
 
-# component(mofa container ...): a component library, entered in the class catalogue once it is built. Everything but
-# main.cpp-like edges is also built as mofa_core, so that the component's own tests can call it without the COM face.
+# component(mofa container ...): a component library, entered in the class catalogue once it is built. Its code is also
+# there as mofa_core, so that its own tests can call it without the COM face.
 function(component name)
   room_sources(sources)
   add_library(${name}_core STATIC ${sources})
@@ -52,16 +52,11 @@ add_custom_target(components)
 function(program name)
   room_sources(sources)
   list(REMOVE_ITEM sources ${CMAKE_CURRENT_SOURCE_DIR}/main.cpp)
-  if(sources)
-    add_library(${name}_core STATIC ${sources})
-    expose_headers(${name}_core PUBLIC)
-    target_link_libraries(${name}_core PUBLIC platform interfaces ${ARGN})
-    add_executable(${name} main.cpp)
-    target_link_libraries(${name} PRIVATE ${name}_core)
-  else()
-    add_executable(${name} main.cpp)
-    target_link_libraries(${name} PRIVATE platform interfaces ${ARGN})
-  endif()
+  add_library(${name}_core STATIC ${sources})
+  expose_headers(${name}_core PUBLIC)
+  target_link_libraries(${name}_core PUBLIC platform interfaces ${ARGN})
+  add_executable(${name} main.cpp)
+  target_link_libraries(${name} PRIVATE ${name}_core)
 endfunction()
 
 # room_test(mofa_core ...): the current room's test/ folder as one test program. The programs and components of
@@ -70,9 +65,6 @@ function(room_test)
   file(RELATIVE_PATH room ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   string(REPLACE "/" "_" name ${room}_test)
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/test/*.cpp)
-  if(NOT sources)
-    return()
-  endif()
   add_executable(${name} ${sources})
   target_link_libraries(${name} PRIVATE ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
   target_compile_definitions(${name} PRIVATE
