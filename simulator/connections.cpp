@@ -232,10 +232,10 @@ void Connections::addSettings() {
         [](Syscall& call, Connection& record, PortObject&) { parseDottedIp(call.ArgString(0), record.targetAddress); });
     property(672, 673, &Connection::targetPort, anyWord);
     property(654, 655, &Connection::acceptMode, uint8_t(Connection::anybody2));
-    property(717, 718, &Connection::optionK, anyWord);
-    property(719, 720, &Connection::optionL, uint8_t(3));
-    property(668, 669, &Connection::optionM, anyByte);
-    property(647, 648, &Connection::optionN, anyByte);
+    property(717, 718, &Connection::optionA, anyWord);
+    property(719, 720, &Connection::optionB, uint8_t(3));
+    property(668, 669, &Connection::optionC, anyByte);
+    property(647, 648, &Connection::optionD, anyByte);
 }
 
 void Connections::addState() {

@@ -27,8 +27,9 @@ struct Connection {
     enum AcceptMode : uint8_t { anybody, target, targetAddressOnly, anybody2 };
     uint8_t acceptMode = anybody;
     uint16_t timeout = 0; // ticks; 0: none
-    uint16_t optionK = 0;
-    uint8_t optionL = 0, optionM = 0, optionN = 0;
+    // Kept for the application; they change nothing here.
+    uint16_t optionA = 0;
+    uint8_t optionB = 0, optionC = 0, optionD = 0;
 
     enum State : uint8_t { closed = 0, incoming = 1, opening = 2, established = 3, closing = 5 };
     uint8_t state = closed;

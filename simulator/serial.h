@@ -20,7 +20,7 @@ struct SerialPort {
     // For the line; what they mean is the line's matter.
     uint8_t settingA = 1, settingB = 0, settingC = 0, settingD = 12, settingE = 0, settingF = 0;
     uint8_t firstLine = 0, secondLine = 0;
-    uint8_t noteA = 0, noteB = 0;
+    uint8_t noteA = 0, noteB = 0; // for the application's own use
 
     enum EscapeMode : uint8_t { noEscape, threeAfterPause, single };
     uint8_t escapeMode = noEscape; // how the other side closes the port

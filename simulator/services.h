@@ -1,5 +1,6 @@
 #pragma once
-// The families of services. Each adds its system calls, hooks and event rules to the device.
+// The families of services. Each adds its system calls, hooks and event rules to the device. The calls' numbers are
+// explained in platforms/simulator/simulator.kph.
 
 class Device;
 

@@ -23,6 +23,7 @@ public:
 };
 
 void addClock(SyscallTable& syscalls) {
+    syscalls.getter(177, [] { return uint8_t(1); }); // it runs
     syscalls.add(175, [](Syscall& call) {
         Host& host = Host::current();
         std::tm now = host.localTime(host.time());
@@ -67,7 +68,6 @@ void addMemoryCard(SyscallTable& syscalls, MemoryCard& card) {
 void registerSmallServices(Device& device) {
     addClock(device.syscalls);
     addMemoryCard(device.syscalls, device.part<MemoryCard>());
-    device.syscalls.getter(177, [] { return uint8_t(1); });
     device.syscalls.getter(255, [&] { return device.host.serialNumber(); });
     device.syscalls.add(696, [&](Syscall& call) { device.panel.SetKeypadLabel(call.ArgByte(0), call.ArgString(1)); });
 }

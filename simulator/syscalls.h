@@ -1,5 +1,6 @@
 #pragma once
-// System calls: how an application asks the device for its services.
+// System calls: how an application asks the device for its services. platforms/simulator/simulator.kph lists them by
+// their numbers, each with its arguments and what it does.
 //
 // The application stores the arguments one after the other from data address 0 on, without gaps, and behind them the
 // data addresses where results go. Strings, arrays and structures are passed by their data address. For

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr uint16_t model = 80; // of the device, for applications that run on several
+
 struct SystemValues {
     explicit SystemValues(Device&) {}
     std::atomic<bool> networkFailed = false; // at the start
@@ -35,7 +37,7 @@ void addState(Device& device, SystemValues& values) {
     syscalls.getter(202, [&] { return uint8_t(device.linkUp); });
     syscalls.getter(428, [] { return Device::version; });
     syscalls.getter(495, [] { return ""; }); // devices with an identification of their own give it here
-    syscalls.getter(624, [] { return uint16_t(80); });
+    syscalls.getter(624, [] { return model; });
 }
 
 void addEffects(Device& device, SystemValues& values) {

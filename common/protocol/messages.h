@@ -38,12 +38,15 @@ enum Status : char {
     sequenceError = 'S', // a block came too early
 };
 
+std::string addressText(const MacAddress& address); // "[0.1.2.3.4.200]", to begin a request with
+// Six decimal numbers with dots between them, and nothing else.
+std::optional<MacAddress> parseMacAddress(std::string_view text);
+
 struct Request {
     std::optional<MacAddress> address;
     std::string command; // "GM0100,02"
     std::optional<std::string> tag;
 };
-std::string addressText(const MacAddress& address); // "[0.1.2.3.4.200]"
 // None when it does not begin with "_". An address that can't be read is no address.
 std::optional<Request> parseRequest(std::string_view datagram);
 
@@ -54,9 +57,6 @@ struct Reply {
 std::string formatReply(const MacAddress& address, std::string_view text, const std::optional<std::string>& tag = {});
 std::optional<Reply> parseReply(std::string_view datagram);
 uint32_t replyTag(std::string_view text); // 0: none
-
-// Six decimal numbers with dots between them, and nothing else.
-std::optional<MacAddress> parseMacAddress(std::string_view text);
 
 enum class MachineMode {
     unknown,
