@@ -29,8 +29,20 @@ const std::array<SocketData::Notice, 3> SocketData::notices{
 
 SocketData::SocketData(Device& device)
     : device_(device), buffers_(device.part<BufferMemory>()), network_(device.part<Network>()) {
-    addCalls();
-    addEvents();
+    addCommands();
+    addTransfer();
+    addBufferAccess();
+
+    addHooks();
+    for (const Notice& notice : notices)
+        addNotice(notice);
+    addDatagramEvent();
+    addOverflowEvent();
+    addStateEvent();
+    addRoomEvent();
+    device_.eventRules[eventSocketMessage].begin = [](const Event& event) {
+        return Turn::handler(event.parameters[1], event.parameters[0]); // the count, low byte first
+    };
 }
 
 // Reading.
@@ -166,9 +178,8 @@ void SocketData::addNotice(const Notice& notice) {
     rules.refused = [&](const Event& event) { network_.table.sockets[event.object()].*notice.armed = Socket::waits; };
 }
 
-void SocketData::addEvents() {
+void SocketData::addHooks() {
     auto& sockets = network_.table.sockets;
-    auto& rules = device_.eventRules;
     device_.hooks.pass.push_back([this] { raiseEvents(); });
     device_.hooks.application.push_back([&] {
         std::lock_guard lock(device_.mutex);
@@ -183,44 +194,50 @@ void SocketData::addEvents() {
             for (const Notice& notice : notices)
                 if (socket.*notice.armed == Socket::waits) socket.*notice.armed = Socket::armed;
     });
-    for (const Notice& notice : notices)
-        addNotice(notice);
+}
 
-    rules[eventSocketOverflow].begin = [this](const Event& event) {
-        select(event);
-        return Turn::handler();
-    };
-    auto armOverflow = [&](const Event& event) {
-        sockets[event.object()].overflowArmed = Socket::armed;
-        return false;
-    };
-    rules[eventSocketOverflow].end = armOverflow;
-    rules[eventSocketOverflow].refused = armOverflow;
-
-    // The handler for data finds a datagram, and what it leaves of it is lost.
-    rules[eventSocketData].begin = [&, begin = rules[eventSocketData].begin](const Event& event) {
+// The handler for data finds a datagram, and what it leaves of it is lost.
+void SocketData::addDatagramEvent() {
+    EventRules& rules = device_.eventRules[eventSocketData];
+    rules.begin = [&, begin = rules.begin](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Turn turn = begin(event);
-        if (SocketNextDatagram(sockets[event.object()])) return turn;
-        rules[eventSocketData].refused(event);
+        if (SocketNextDatagram(network_.table.sockets[event.object()])) return turn;
+        rules.refused(event);
         return Turn{.action = Turn::drop};
     };
-    rules[eventSocketData].end = [this, arm = rules[eventSocketData].end](const Event& event) {
+    rules.end = [this, arm = rules.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
         dropDatagram(network_.table.sockets[event.object()]);
         return arm(event);
     };
+}
 
-    // A closed socket can be used again once the application knows that it is closed.
-    rules[eventSocketState].begin = [this](const Event& event) {
+void SocketData::addOverflowEvent() {
+    EventRules& rules = device_.eventRules[eventSocketOverflow];
+    rules.begin = [this](const Event& event) {
+        select(event);
+        return Turn::handler();
+    };
+    rules.end = [this](const Event& event) {
+        network_.table.sockets[event.object()].overflowArmed = Socket::armed;
+        return false;
+    };
+    rules.refused = rules.end;
+}
+
+// A closed socket can be used again once the application knows that it is closed.
+void SocketData::addStateEvent() {
+    EventRules& rules = device_.eventRules[eventSocketState];
+    rules.begin = [this](const Event& event) {
         std::lock_guard lock(device_.mutex);
         uint8_t code = event.parameters[1];
         select(event).stateCode = code;
         return Turn::handler(code, uint8_t(code >> 5));
     };
-    rules[eventSocketState].end = [&](const Event& event) {
+    rules.end = [this](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        Socket& socket = sockets[event.object()];
+        Socket& socket = network_.table.sockets[event.object()];
         bool knows = socket.state == SocketState::closed && event.parameters[1] < codeResolving;
         if (!knows) return false;
         for (SocketBuffer buffer : {SocketBuffer::transmit, SocketBuffer::combined})
@@ -228,50 +245,44 @@ void SocketData::addEvents() {
         socket.state = SocketState::idle;
         return false;
     };
+}
 
-    // Who asks for room in the handler for room is told when that has ended.
-    rules[eventSocketRoom].begin = [this](const Event& event) {
+// Who asks for room in the handler for room is told when that has ended.
+void SocketData::addRoomEvent() {
+    EventRules& rules = device_.eventRules[eventSocketRoom];
+    rules.begin = [this](const Event& event) {
         return select(event).isEstablished() ? Turn::handler() : Turn{.action = Turn::drop};
     };
-    rules[eventSocketRoom].end = [&](const Event&) {
+    rules.end = [this](const Event&) {
         std::lock_guard lock(device_.mutex);
-        for (Socket& socket : sockets)
+        for (Socket& socket : network_.table.sockets)
             if (socket.roomArmed == Socket::waits) socket.roomArmed = Socket::armed;
         device_.wakeMainLoop();
         return false;
     };
-
-    rules[eventSocketMessage].begin = [](const Event& event) {
-        return Turn::handler(event.parameters[1], event.parameters[0]);
-    };
 }
 
-// System calls.
+// System calls, for the current socket.
 
-void SocketData::addCalls() {
+Socket& SocketData::current() { return network_.table.sockets[device_.selected.socket]; }
+BufferHandle SocketData::buffer(SocketBuffer kind) const { return buffers_.of(device_.selected.socket, kind); }
+
+template <class Handler> void SocketData::add(uint32_t number, Handler handler) {
+    device_.syscalls.add(number, [this, handler](Syscall& call) {
+        std::lock_guard lock(device_.mutex);
+        handler(call);
+    });
+}
+
+// Up to a length at 0 and the capacity of the string at 2.
+template <class Read> void SocketData::addReader(uint32_t number, Read read) {
+    add(number, [read](Syscall& call) {
+        call.SetResultString(2, read(std::min<size_t>(call.ArgWord(0), call.ArgStringCapacity(2))));
+    });
+}
+
+void SocketData::addCommands() {
     SyscallTable& syscalls = device_.syscalls;
-    auto current = [this]() -> Socket& { return network_.table.sockets[device_.selected.socket]; };
-    auto buffer = [this](SocketBuffer kind) { return buffers_.of(device_.selected.socket, kind); };
-    auto add = [&](uint32_t number, auto handler) {
-        syscalls.add(number, [this, handler](Syscall& call) {
-            std::lock_guard lock(device_.mutex);
-            handler(call);
-        });
-    };
-    // Up to a length at 0 and the capacity of the string at 2.
-    auto reader = [&](uint32_t number, auto read) {
-        add(number, [read](Syscall& call) {
-            call.SetResultString(2, read(std::min<size_t>(call.ArgWord(0), call.ArgStringCapacity(2))));
-        });
-    };
-    auto appender = [&](uint32_t number, SocketBuffer kind) {
-        add(number, [=, this](Syscall& call) {
-            buffers_.BufferWrite(buffer(kind), bytesOf(call.ArgString(0)));
-            buffers_.BufferCommitWrite(buffer(kind));
-            device_.wakeMainLoop();
-        });
-    };
-
     syscalls.getter(203, [this] { return device_.selected.socket; });
     syscalls.setter<uint8_t>(204, SocketTable::count - 1, [this](uint8_t socket) { device_.selected.socket = socket; });
     syscalls.getter(248, [] { return SocketTable::count; });
@@ -286,51 +297,64 @@ void SocketData::addCalls() {
     command(227, messageSocketClose);
     command(228, messageSocketReset);
     command(229, messageSocketDiscard);
+}
 
-    reader(238, [=, this](size_t most) { return SocketRead(current(), most); });
-    reader(14, [=, this](size_t most) { return SocketPeek(current(), most); });
-    add(239, [=, this](Syscall& call) { SocketWrite(current(), call.ArgString(0)); });
-    add(240, [=, this](Syscall&) { SocketSend(current()); });
-    syscalls.getter(189, [=, this] {
+void SocketData::addTransfer() {
+    SyscallTable& syscalls = device_.syscalls;
+    addReader(238, [this](size_t most) { return SocketRead(current(), most); });
+    addReader(14, [this](size_t most) { return SocketPeek(current(), most); });
+    add(239, [this](Syscall& call) { SocketWrite(current(), call.ArgString(0)); });
+    add(240, [this](Syscall&) { SocketSend(current()); });
+    syscalls.getter(189, [this] {
         std::lock_guard lock(device_.mutex);
         return uint8_t(!SocketNextDatagram(current()));
     });
-    syscalls.getter(241, [=, this] { return inHand(current()).left; });
+    syscalls.getter(241, [this] { return inHand(current()).left; });
 
-    add(236, [=, this](Syscall&) {
+    add(236, [this](Syscall&) {
         if (current().httpMode) return;
         network_.table.clearReceived(current());
         inHand(current()).left = 0;
     });
-    add(237, [=, this](Syscall&) {
+    add(237, [this](Syscall&) {
         if (!current().inUse()) buffers_.BufferClear(buffer(SocketBuffer::transmit));
     });
-    add(243, [=, this](Syscall& call) {
+    add(243, [this](Syscall& call) {
         if (current().httpMode) return;
         current().roomThreshold = call.ArgWord(0);
         current().roomArmed = device_.machine.event().code == eventSocketRoom ? Socket::waits : Socket::armed;
         device_.wakeMainLoop();
     });
+}
 
+void SocketData::addBufferAccess() {
     // What is on its way to a peer stays until the peer has it.
-    auto takeUnsent = [=, this](SocketBuffer kind, size_t most) {
+    auto takeUnsent = [this](SocketBuffer kind, size_t most) {
         bool isOnItsWay = current().httpMode || (current().protocol == tcpSocket && current().inUse());
         return isOnItsWay ? std::string() : buffers_.take(buffer(kind), most);
     };
-    reader(637, [=](size_t most) { return takeUnsent(SocketBuffer::transmit, most); });
-    reader(643, [=](size_t most) { return takeUnsent(SocketBuffer::combined, most); });
-    reader(640, [=, this](size_t most) { return buffers_.take(buffer(SocketBuffer::reply), most); });
-    add(638, [=, this](Syscall& call) {
+    addReader(637, [=](size_t most) { return takeUnsent(SocketBuffer::transmit, most); });
+    addReader(643, [=](size_t most) { return takeUnsent(SocketBuffer::combined, most); });
+    addReader(640, [this](size_t most) { return buffers_.take(buffer(SocketBuffer::reply), most); });
+
+    auto appender = [&](uint32_t number, SocketBuffer kind) {
+        add(number, [=, this](Syscall& call) {
+            buffers_.BufferWrite(buffer(kind), bytesOf(call.ArgString(0)));
+            buffers_.BufferCommitWrite(buffer(kind));
+            device_.wakeMainLoop();
+        });
+    };
+    appender(639, SocketBuffer::command);
+    appender(641, SocketBuffer::variables);
+    appender(642, SocketBuffer::combined);
+    add(638, [this](Syscall& call) {
         if (current().protocol != tcpSocket || current().httpMode) return;
         buffers_.BufferWrite(buffer(SocketBuffer::receive), bytesOf(call.ArgString(0)));
         buffers_.BufferCommitWrite(buffer(SocketBuffer::receive));
         device_.wakeMainLoop();
     });
-    add(81, [=, this](Syscall& call) {
+    add(81, [this](Syscall& call) {
         dropDatagram(current()); // the rest of it is in the buffer that received it
         call.SetResultByte(1, buffers_.redirect(current().number, call.ArgByte(0)));
     });
-    appender(639, SocketBuffer::command);
-    appender(641, SocketBuffer::variables);
-    appender(642, SocketBuffer::combined);
 }

@@ -4,6 +4,7 @@
 // A family that serves sockets itself, as the web server does in HTTP mode, takes the place of the event rules that are
 // there when it joins, and calls them for all other sockets.
 
+#include "simulator/buffers.h"
 #include "simulator/events.h"
 #include "simulator/socket.h"
 
@@ -12,7 +13,6 @@
 #include <string>
 #include <string_view>
 
-class BufferMemory;
 class Device;
 class Network;
 
@@ -38,14 +38,25 @@ public:
     bool handlesDatagram(const Socket& socket) const;
 
 private:
-    void addCalls();
-    void addEvents();
+    void addCommands();
+    void addTransfer();
+    void addBufferAccess();
+    template <class Handler> void add(uint32_t number, Handler handler);
+    template <class Read> void addReader(uint32_t number, Read read);
+
     struct Notice;
     static const std::array<Notice, 3> notices;
+    void addHooks();
     void addNotice(const Notice& notice);
+    void addDatagramEvent();
+    void addOverflowEvent();
+    void addStateEvent();
+    void addRoomEvent();
     uint32_t held(const Socket& socket, const Notice& notice) const;
     void raiseEvents();
     Socket& select(const Event& event);
+    Socket& current();
+    BufferHandle buffer(SocketBuffer kind) const; // of the current socket
     void dropDatagram(const Socket& socket);
     bool maySend(const Socket& socket) const;
     size_t readable(const Socket& socket, size_t most);
