@@ -14,6 +14,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <pwd.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -321,6 +322,29 @@ size_t Input::read(uint64_t offset, std::span<uint8_t> bytes) const {
         size += size_t(got);
     }
     return size;
+}
+
+Mapping::Mapping(std::string_view path) {
+    const std::string real = resolve(path);
+    const Descriptor file(real, O_RDONLY);
+    struct stat information;
+    if (fstat(file, &information) != 0) fail(real);
+    const size_t size = size_t(information.st_size);
+    if (size == 0) return;
+    void* start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+    if (start == MAP_FAILED) fail(real);
+    bytes_ = {static_cast<const uint8_t*>(start), size};
+}
+
+Mapping::~Mapping() {
+    if (!bytes_.empty()) munmap(const_cast<uint8_t*>(bytes_.data()), bytes_.size());
+}
+
+Mapping::Mapping(Mapping&& other) noexcept : bytes_(std::exchange(other.bytes_, {})) {}
+
+Mapping& Mapping::operator=(Mapping&& other) noexcept {
+    std::swap(bytes_, other.bytes_);
+    return *this;
 }
 
 std::string currentFolder() {

@@ -77,6 +77,19 @@ private:
     int descriptor_;
 };
 
+// A file's bytes, mapped read-only.
+class Mapping {
+public:
+    explicit Mapping(std::string_view path);
+    ~Mapping();
+    Mapping(Mapping&& other) noexcept;
+    Mapping& operator=(Mapping&& other) noexcept;
+    std::span<const uint8_t> bytes() const { return bytes_; }
+
+private:
+    std::span<const uint8_t> bytes_;
+};
+
 std::string currentFolder();
 void changeFolder(std::string_view path);
 std::string programPath();   // of the running program
