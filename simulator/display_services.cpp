@@ -1,6 +1,5 @@
 // How the application draws on the display. Every drawing call shows its work at once, unless updates are locked.
 
-#include "platform/bytes.h"
 #include "simulator/device.h"
 #include "simulator/display.h"
 #include "simulator/display_pictures.h"
@@ -161,10 +160,7 @@ void addPictures(Device& device, Display& display) {
     addDrawing(device.syscalls, display, 364, [&, show](Syscall& call) {
         uint32_t address = call.ArgDword(0) & 0xFFFFFF;
         show(call, [&](uint64_t offset, std::span<uint8_t> bytes) {
-            auto image = device.image.bytes();
-            if (!rangeInside(address + offset, bytes.size(), image.size())) return false;
-            std::ranges::copy(image.subspan(address + offset, bytes.size()), bytes.begin());
-            return true;
+            return device.image.ImageRead(address + offset, bytes);
         });
     });
     auto& files = device.part<FlashFiles>();

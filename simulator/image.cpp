@@ -45,6 +45,12 @@ ImageState Image::load() {
     mailbox = isDebug ? uint32_t(mailboxPlace) : 0;
     firstFreePage = uint16_t(pages);
     freePages = uint16_t(allPages - pages);
+    loadDescription(facts);
+    loadHandlers();
+    return ImageState::loaded;
+}
+
+void Image::loadDescription(const MOFA_HEADER& facts) {
     buildDay = facts.m_wFileTimeD;
     buildMinute = facts.m_wFileTimeM;
     buildId = text(facts.m_dwBuildId, 36);
@@ -55,7 +61,9 @@ ImageState Image::load() {
         extra = sectionBytes(MOFA_SECTION_EXTRA).read<MOFA_EXTRA>();
     buildTime = text(extra.m_dwFileTimeStr, 36);
     flashDiskSectors = text(extra.m_dwConfigStr, 4) == "<FD>" ? Storage::sectorCount : 0;
+}
 
+void Image::loadHandlers() {
     ByteReader directory = sectionBytes(MOFA_SECTION_EVENT_DIR);
     for (EventHandler& handler : handlers) {
         handler = {};
@@ -65,7 +73,6 @@ ImageState Image::load() {
         handler.present = handler.entry != 0xFFFFFF;
         handler.argument = entry.m_dwDataAddress;
     }
-    return ImageState::loaded;
 }
 
 ByteReader Image::sectionBytes(MOFA_SECTIONS number) const {
@@ -80,7 +87,7 @@ std::string Image::text(uint32_t symbol, size_t limit) const {
     return std::string(bytes.begin(), std::ranges::find_if(bytes, [](uint8_t byte) { return byte < ' '; }));
 }
 
-bool Image::ImageRead(uint32_t offset, std::span<uint8_t> bytes) const {
+bool Image::ImageRead(uint64_t offset, std::span<uint8_t> bytes) const {
     if (!rangeInside(offset, bytes.size(), Storage::applicationSize - 1)) return false;
     std::ranges::copy(storage_.application().subspan(offset, bytes.size()), bytes.begin());
     return true;

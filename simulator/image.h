@@ -31,12 +31,11 @@ public:
     ImageState load();
 
     // Bytes by their offset from the image's start; false, and nothing is read, beyond the application's area.
-    bool ImageRead(uint32_t offset, std::span<uint8_t> bytes) const;
+    bool ImageRead(uint64_t offset, std::span<uint8_t> bytes) const;
     std::span<const uint8_t> bytes() const { return storage_.application(); }
     // Offset and size of a section; they lie inside the image.
     MOFA_SECTION_DESCRIPTOR section(MOFA_SECTIONS number) const { return sections_[size_t(number)]; }
     ByteReader sectionBytes(MOFA_SECTIONS number) const;
-    uint32_t codeBase() const { return section(MOFA_SECTION_CODE).m_dwOffset; }
 
     bool debug = false;
     std::array<EventHandler, 32> handlers;  // by event code
@@ -51,6 +50,8 @@ public:
     uint16_t firstFreePage = 0, freePages = 0; // of 256 bytes
 
 private:
+    void loadDescription(const MOFA_HEADER& facts);
+    void loadHandlers();
     std::string text(uint32_t symbol, size_t limit) const; // its printable characters
 
     const Storage& storage_;
