@@ -76,9 +76,10 @@ std::optional<network::MacAddress> findSimulator() {
 network::MacAddress startSimulator() {
     if (auto device = findSimulator()) return *device;
     if (isOnCable() && !adapter(deviceEnd)) simulatorSettings().set("UseWinPcap", 0);
-    process::startApart({files::programFolder() + "simulator"});
+    std::string program = files::programFolder() + "simulator";
+    process::startApart({program});
     if (auto device = waitForSimulator()) return *device;
-    throw std::runtime_error("The simulator does not answer.");
+    throw std::runtime_error("The simulator does not answer. Start " + program + " to see why.");
 }
 
 void connectSimulator() {

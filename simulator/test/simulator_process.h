@@ -31,9 +31,9 @@ public:
 
     // Returns when the device answers.
     void start() {
-        process_ = std::make_unique<process::Child>(
-            std::vector<std::string>{"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "HOME=" + home,
-                                     "QT_QPA_PLATFORM=offscreen", KAVOR_BIN "/simulator"});
+        process_ = std::make_unique<process::Child>(std::vector<std::string>{
+            "/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u", "DISPLAY", "-u",
+            "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM", "HOME=" + home, KAVOR_BIN "/simulator"});
         waitForDevice();
     }
     void waitForDevice() {

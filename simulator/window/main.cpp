@@ -47,13 +47,7 @@ int endSignals() {
     return signalfd(-1, &endings, SFD_CLOEXEC);
 }
 
-}
-
-int main(int argc, char** argv) {
-    int endings = endSignals();
-    QApplication application(argc, argv);
-    application.setApplicationName("KvOS Simulator");
-
+int run(QApplication& application, int endings) {
     process::NamedLock instance("17E659F1-0164-41BA-89EB-1E8808D834F7");
     if (application.arguments().contains("--restart")) {
         instance.acquire();
@@ -79,4 +73,18 @@ int main(int argc, char** argv) {
     DeviceThreads threads(device);
     window.show();
     return application.exec();
+}
+
+}
+
+int main(int argc, char** argv) {
+    int endings = endSignals();
+    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
+        !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen"); // the device runs without its window
+    QApplication application(argc, argv);
+    application.setApplicationName("KvOS Simulator");
+    int result = 1;
+    attempt([&] { result = run(application, endings); });
+    return result;
 }

@@ -28,6 +28,12 @@ TEST(Simulator, StartsInAnEmptyHomeAndAnswers) {
     EXPECT_EQ(simulator.command("Z"), "C");
 }
 
+TEST(Simulator, SaysWhyItCantStart) {
+    auto result = process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=/dev/null", KAVOR_BIN "/simulator"});
+    EXPECT_EQ(result.exitCode, 1);
+    EXPECT_NE(result.output.find("/dev/null/.config/kavor: "), std::string::npos) << result.output;
+}
+
 TEST(Simulator, UploadedApplicationIsDebuggedAfterTheRestart) {
     SimulatorProcess simulator;
     TestImage application{.debug = true, .code = {pcode::HALT, pcode::RET}};
