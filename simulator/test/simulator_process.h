@@ -7,14 +7,33 @@
 #include "platform/process.h"
 
 #include <chrono>
+#include <cstring>
 #include <filesystem>
 #include <memory>
+#include <net/if.h>
+#include <sched.h>
+#include <stdexcept>
 #include <string>
 #include <string_view>
+#include <sys/ioctl.h>
+
+// Leaves the computer's network for an empty one, where no other simulator is in the way.
+inline bool hasOwnNetwork() {
+    static const bool has = [] {
+        if (unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) return false;
+        network::UdpSocket socket({network::anyAddress, 0});
+        ifreq loopback{};
+        std::strcpy(loopback.ifr_name, "lo");
+        loopback.ifr_flags = IFF_UP;
+        return ioctl(socket.descriptor(), SIOCSIFFLAGS, &loopback) == 0;
+    }();
+    return has;
+}
 
 class SimulatorProcess {
 public:
     SimulatorProcess() {
+        if (!ask("_?", 200).empty()) throw std::runtime_error("Close the simulator that runs, and test again.");
         std::filesystem::remove_all(home);
         std::filesystem::create_directories(home);
         start();
@@ -66,9 +85,11 @@ public:
     }
 
 private:
-    // All simulators of this computer use the same port, so one test at a time.
+    // All simulators of a network use the same port, so one test at a time.
     struct Turn {
-        Turn() { lock.acquire(); }
+        Turn() {
+            if (!hasOwnNetwork()) lock.acquire();
+        }
         process::NamedLock lock{files::knownFolder(files::KnownFolder::temporary) + "simulator-port.lock"};
     } turn_;
     std::unique_ptr<process::Child> process_;

@@ -29,7 +29,8 @@ TEST(Simulator, StartsInAnEmptyHomeAndAnswers) {
 }
 
 TEST(Simulator, SaysWhyItCantStart) {
-    auto result = process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=/dev/null", KAVOR_BIN "/simulator"});
+    auto result = process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=/dev/null", "QT_QPA_PLATFORM=offscreen",
+                                KAVOR_BIN "/simulator"});
     EXPECT_EQ(result.exitCode, 1);
     EXPECT_NE(result.output.find("/dev/null/.config/kavor: "), std::string::npos) << result.output;
 }
