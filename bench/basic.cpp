@@ -1,7 +1,10 @@
 #include "bevo/compiler.h"
+#include "bevo/memory.h"
 #include "platform/test/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
+
+static const bool asInTheProgram = (growInLargePieces(), true);
 
 // A program of small functions, as people write them: ten lines each.
 static std::string program(int functions) {

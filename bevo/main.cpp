@@ -1,4 +1,5 @@
 #include "bevo/compiler.h"
+#include "bevo/memory.h"
 #include "common/tools/command_line.h"
 #include "common/tools/listing.h"
 #include "common/tools/tool_error.h"
@@ -56,6 +57,7 @@ static int run(const CompilerOptions& options) {
 }
 
 int main(int count, char** arguments) {
+    growInLargePieces();
     CCommandLine line;
     line.Parse(count, arguments, "acdiopvx");
     if (!line.has(0) && !line.has('x')) return PrintUsage();
