@@ -369,8 +369,8 @@ void WebServer::addCalls() {
     });
     add(510, [this](Syscall& call) { HttpSetPagePosition(call.ArgWord(0), false); });
     add(60, [this](Syscall& call) { HttpSetPagePosition(call.ArgWord(0), true); });
-    add(542, [this](Syscall& call) { pageNames_ = call.memory.string(call.ArgWord(0)).substr(0, longestPageNames); });
-    add(541, [this](Syscall& call) { call.memory.setString(call.ArgWord(0), pageNames_); });
+    add(542, [this](Syscall& call) { pageNames_ = call.ArgString(0).substr(0, longestPageNames); });
+    add(541, [this](Syscall& call) { call.SetResultString(0, pageNames_); });
 }
 
 void registerWebServices(Device& device) { device.part<WebServer>(); }

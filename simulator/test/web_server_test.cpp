@@ -98,10 +98,10 @@ TEST_F(WebServerTest, PathsNameFiles) {
                              "data.html", "data.json", "feed.html", "old.htm", "old.htm.gz", "404.html"})
         image.files[name] = "<" + name + ">";
     start();
-    device.memory.write(0, uint16_t(device.stringVariable("feed.xml,api,data.JSON,01234567890123456789cut off")));
-    device.machine.DispatchSyscall(542);
+    device.variable(0x10000); // the last variables of a large application
+    device.call(542, device.stringVariable("feed.xml,api,data.JSON,01234567890123456789cut off"));
     uint32_t list = device.stringVariable("", 50);
-    device.call(541, uint16_t(list));
+    device.call(541, list);
     EXPECT_EQ(device.memory.string(list), "feed.xml,api,data.JSON,01234567890123456");
 
     struct {
