@@ -80,37 +80,65 @@ TEST(PlatformHeader, DeclaresEveryEventThatTheDevicePosts) {
     EXPECT_EQ(declared, posted);
 }
 
-// Each call finds its arguments where the header puts them, and behind them only an address that leads nowhere.
+// A device with an application whose constants all begin with the layout of an array of one byte.
+void startWithConstants(TestDevice& device) {
+    TestImage image{.code = {pcode::RET}, .constants = {4, 1, 0, 3, 0, 0, 0, 0, 1, 0}};
+    image.constants.resize(5000);
+    device.startWith(image);
+}
+
+// Calls it with zeros and empty variables. Behind the arguments lies the result's address, and then only one that leads
+// nowhere.
+uint8_t call(TestDevice& device, const Declaration& declaration, uint32_t result) {
+    uint32_t place = 0;
+    for (uint32_t byte = 0; byte < 64; ++byte)
+        device.memory.write(byte, uint8_t(0xFF));
+    for (const Argument& argument : declaration.arguments) {
+        if (argument.isReference)
+            device.memory.write(place, device.variable(64));
+        else
+            for (uint32_t byte = 0; byte < argument.size; ++byte)
+                device.memory.write(place + byte, uint8_t(0));
+        place += argument.size;
+    }
+    if (!declaration.result.empty()) device.memory.write(place, result);
+    return device.machine.DispatchSyscall(declaration.number);
+}
+
 TEST(PlatformHeader, PutsArgumentsAndResultsWhereTheDeviceLooks) {
     for (const Declaration& declaration : declarations()) {
         if (declaration.number == doEvents) continue;
         TestDevice device;
-        // All constants begin with the layout of an array of one byte.
-        TestImage image{.code = {pcode::RET}, .constants = {4, 1, 0, 3, 0, 0, 0, 0, 1, 0}};
-        image.constants.resize(5000);
-        device.startWith(image);
-        uint32_t place = 0;
-        for (uint32_t byte = 0; byte < 64; ++byte)
-            device.memory.write(byte, uint8_t(0xFF));
-        for (const Argument& argument : declaration.arguments) {
-            if (argument.isReference)
-                device.memory.write(place, device.variable(64));
-            else
-                for (uint32_t byte = 0; byte < argument.size; ++byte)
-                    device.memory.write(place + byte, uint8_t(0));
-            place += argument.size;
-        }
+        startWithConstants(device);
         constexpr uint32_t neighbour = 0xA5A5A5A5;
-        uint32_t result = device.valueVariable(uint16_t(0x0A05)); // a string of 5 characters with room for 10
+        uint32_t result = device.variable(16);
+        device.memory.write(result, uint16_t(0x0A05)); // a string of 5 characters with room for 10
         uint32_t behind = result + (declaration.result == "String" ? 12 : sizeOf(declaration.result));
         device.memory.write(behind, neighbour);
         auto untouched = device.memory.read<uint16_t>(result);
-        if (!declaration.result.empty()) device.memory.write(place, result);
-        uint8_t status = device.machine.DispatchSyscall(declaration.number);
+        uint8_t status = call(device, declaration, result);
         EXPECT_NE(status, statusOutOfRange) << declaration.text;
         if (declaration.result.empty() || status == statusDivisionByZero) continue;
         EXPECT_EQ(device.memory.read<uint32_t>(behind), neighbour) << declaration.text;
         EXPECT_NE(device.memory.read<uint16_t>(result), untouched) << declaration.text;
+    }
+}
+
+// A result that is declared wider than the device writes it would keep old bytes.
+TEST(PlatformHeader, DeclaresNoResultWiderThanTheDeviceWritesIt) {
+    for (const Declaration& declaration : declarations()) {
+        if (declaration.result.empty() || declaration.result == "String") continue;
+        uint32_t last = sizeOf(declaration.result) - 1;
+        std::set<uint8_t> lastBytes;
+        for (uint8_t before : {0x00, 0xFF}) {
+            TestDevice device;
+            startWithConstants(device);
+            uint32_t result = device.variable(4);
+            device.memory.write(result + last, before);
+            if (call(device, declaration, result) == statusDivisionByZero) break;
+            lastBytes.insert(device.memory.read<uint8_t>(result + last));
+        }
+        EXPECT_LE(lastBytes.size(), 1u) << declaration.text;
     }
 }
 
