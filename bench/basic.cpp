@@ -1,6 +1,6 @@
 #include "bevo/compiler.h"
 #include "bevo/memory.h"
-#include "platform/test/temporary_folder.h"
+#include "testing/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 

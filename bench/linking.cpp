@@ -1,12 +1,12 @@
 // How fast projects link, from loading the object files to the saved image and database; and how fast the make utility
 // looks at the header of an object file.
 
-#include "mofa/file_info.h"
-#include "mofa/linker.h"
-#include "mofa/reader.h"
-#include "mofa/relocation.h"
-#include "mofa/writer.h"
-#include "platform/test/temporary_folder.h"
+#include "mofa/faces/file_info.h"
+#include "mofa/linking/linker.h"
+#include "mofa/linking/relocation.h"
+#include "mofa/model/reader.h"
+#include "mofa/model/writer.h"
+#include "testing/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 

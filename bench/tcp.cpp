@@ -2,7 +2,7 @@
 // that answers at once.
 
 #include "common/protocol/packets.h"
-#include "simulator/test/station.h"
+#include "testing/station.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,8 +1,8 @@
 #include "bevo/compiler.h"
-#include "bevo/object_tables.h"
+#include "bevo/object/object_tables.h"
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
-#include "platform/path.h"
+#include "system/path.h"
 
 #include <cstring>
 #include <set>

@@ -2,12 +2,12 @@
 // The compiler. One object compiles one file or evaluates one build condition: the files are read in order, and code
 // goes into the object file while they are parsed. The first error is thrown and ends the run.
 
-#include "bevo/code_generator.h"
+#include "bevo/code/code_generator.h"
+#include "bevo/code/emission.h"
 #include "bevo/diagnostics.h"
-#include "bevo/emission.h"
+#include "bevo/object/program.h"
 #include "bevo/options.h"
-#include "bevo/preprocessor.h"
-#include "bevo/program.h"
+#include "bevo/source/preprocessor.h"
 #include "interfaces/mofa.h"
 
 #include <string>

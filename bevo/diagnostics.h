@@ -1,9 +1,9 @@
 #pragma once
 // Errors and warnings about source text. The first error ends the run: it is thrown and printed by main().
 
-#include "bevo/token.h"
+#include "bevo/source/token.h"
 #include "common/tools/tool_error.h"
-#include "platform/text.h"
+#include "system/text.h"
 
 // "/home/a/prog.kbs(12): error C1013: undeclared identifier 'x'"
 class CCompilerException : public CTException {

@@ -3,8 +3,8 @@
 #include "common/tools/command_line.h"
 #include "common/tools/listing.h"
 #include "common/tools/tool_error.h"
-#include "platform/files.h"
-#include "platform/path.h"
+#include "system/files.h"
+#include "system/path.h"
 
 #include <cstdio>
 

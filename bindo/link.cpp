@@ -2,10 +2,10 @@
 
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
-#include "platform/files.h"
-#include "platform/path.h"
-#include "platform/properties.h"
-#include "platform/text.h"
+#include "system/files.h"
+#include "system/path.h"
+#include "system/properties.h"
+#include "system/text.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "bindo/link.h"
 
 #include "common/tools/command_line.h"
-#include "platform/com.h"
-#include "platform/text.h"
+#include "system/com.h"
+#include "system/text.h"
 
 namespace {
 

@@ -1,10 +1,33 @@
-# A folder is a room: its sources are all *.cpp files in it, its tests all *.cpp files in its test/ folder.
-# Headers are included by their path in the repository (#include "common/container/records.h"), and a target
-# sees only the rooms that it links.
+# A room is a folder with a CMakeLists.txt. Its sources are all *.cpp files in it and its sub-folders, but for those of
+# other rooms and its tests: the files that end in _test.cpp, and whatever else lies in a test/ folder. Headers are
+# included by their path in the repository (#include "common/container/file.h"), and a target sees only the rooms that
+# it links.
+#
+#   common_library(container system interfaces)    code that is compiled into several deliverables
+#   component(mofa container pcode)                a component library; its code is also there as mofa_core
+#   program(bevo tools NEEDS mofa)                 a program that begins in main.cpp; the rest is bevo_core
+#   room_test(bevo_core NEEDS bevo bindo THREADS)  the room's tests, as build/tests/bevo_test
+#   benchmark(basic bevo_core NEEDS mofa)          in bench/: basic.cpp, as build/bench/bench_basic
+#
+# NEEDS names the programs and components that are started or loaded at run time. Nothing waits for them to be built;
+# the target NAME_ready is NAME with all that it needs. THREADS also runs the tests under the thread sanitizer.
 
-# Lets whoever links `target` include the headers of the current folder.
+add_custom_target(components)
+add_custom_target(all_tests)
+add_custom_target(thread_tests)
+
+function(add_rooms)
+  file(GLOB rooms CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} */CMakeLists.txt */*/CMakeLists.txt */*/*/CMakeLists.txt)
+  list(FILTER rooms EXCLUDE REGEX "^(build|\\.)")
+  list(TRANSFORM rooms REPLACE "/CMakeLists.txt$" "")
+  list(REMOVE_ITEM rooms testing)
+  foreach(room testing ${rooms}) # which has the precompiled header of all tests
+    add_subdirectory(${room})
+  endforeach()
+endfunction()
+
+# Lets whoever links `target` include the headers of the current room.
 function(expose_headers target scope)
-  file(RELATIVE_PATH room ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   set(view ${CMAKE_BINARY_DIR}/include/${target})
   get_filename_component(parent ${view}/${room} DIRECTORY)
   file(MAKE_DIRECTORY ${parent})
@@ -12,14 +35,30 @@ function(expose_headers target scope)
   target_include_directories(${target} ${scope} ${view})
 endfunction()
 
-function(room_sources result)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
-  set(${result} ${sources} PARENT_SCOPE)
+# Sets `sources` and `tests`.
+function(find_room_files)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
+  foreach(other ${rooms})
+    if(other MATCHES "^${room}/(.*)")
+      list(FILTER sources EXCLUDE REGEX "^${CMAKE_MATCH_1}/")
+    endif()
+  endforeach()
+  set(tests ${sources})
+  set(is_test "(^|/)test/|_test\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX ${is_test})
+  list(FILTER tests INCLUDE REGEX ${is_test})
+  return(PROPAGATE sources tests)
 endfunction()
 
-# common_library(container platform ...): code that is compiled into several components.
+function(ready_with name)
+  list(TRANSFORM ARGN APPEND _ready OUTPUT_VARIABLE needs)
+  add_custom_target(${name}_ready)
+  add_dependencies(${name}_ready ${name} ${needs})
+endfunction()
+
 function(common_library name)
-  room_sources(sources)
+  find_room_files()
+  list(REMOVE_ITEM sources main.cpp)
   if(sources)
     add_library(${name} STATIC ${sources})
     expose_headers(${name} PUBLIC)
@@ -31,54 +70,54 @@ function(common_library name)
   endif()
 endfunction()
 
-# component(mofa container ...): a component library, entered in the class catalogue once it is built. Its code is also
-# there as mofa_core, so that its own tests can call it without the COM face.
+# The library is entered in the class catalogue once it is built.
 function(component name)
-  room_sources(sources)
-  add_library(${name}_core STATIC ${sources})
-  expose_headers(${name}_core PUBLIC)
-  target_link_libraries(${name}_core PUBLIC platform interfaces ${ARGN})
-  add_library(${name} MODULE ${CMAKE_SOURCE_DIR}/platform/component/exports.cpp)
-  target_link_libraries(${name} PRIVATE -Wl,--whole-archive ${name}_core -Wl,--no-whole-archive
-    -Wl,--version-script=${CMAKE_SOURCE_DIR}/platform/component/exports.map)
-  set_target_properties(${name} PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/platform/component/exports.map)
+  cmake_parse_arguments(PARSE_ARGV 1 "" "" "" NEEDS)
+  common_library(${name}_core system interfaces ${_UNPARSED_ARGUMENTS})
+  set(exports ${CMAKE_SOURCE_DIR}/system/component/exports)
+  add_library(${name} MODULE ${exports}.cpp)
+  target_link_libraries(${name} PRIVATE -Wl,--whole-archive ${name}_core -Wl,--no-whole-archive)
+  target_link_options(${name} PRIVATE "LINKER:--version-script=${exports}.map" LINKER:--no-undefined)
+  set_target_properties(${name} PROPERTIES LINK_DEPENDS ${exports}.map)
   add_custom_command(TARGET ${name} POST_BUILD COMMAND register_component $<TARGET_FILE:${name}> VERBATIM)
   add_dependencies(${name} register_component)
   add_dependencies(components ${name})
+  ready_with(${name} ${_NEEDS})
 endfunction()
-add_custom_target(components)
 
-# program(bevo tools ...): a program; main.cpp is its entry, the rest is also there for its tests as bevo_core.
 function(program name)
-  room_sources(sources)
-  list(REMOVE_ITEM sources ${CMAKE_CURRENT_SOURCE_DIR}/main.cpp)
-  add_library(${name}_core STATIC ${sources})
-  expose_headers(${name}_core PUBLIC)
-  target_link_libraries(${name}_core PUBLIC platform interfaces ${ARGN})
+  cmake_parse_arguments(PARSE_ARGV 1 "" "" "" NEEDS)
+  common_library(${name}_core system interfaces ${_UNPARSED_ARGUMENTS})
   add_executable(${name} main.cpp)
   target_link_libraries(${name} PRIVATE ${name}_core)
+  ready_with(${name} ${_NEEDS})
 endfunction()
 
-# room_test(mofa_core ...): the current room's test/ folder as one test program. The programs and components of
-# build/bin are there when it runs; KAVOR_BIN names their folder, KAVOR_SOURCE the repository.
+# Tests are compiled without the optimiser, on one precompiled header.
 function(room_test)
-  file(RELATIVE_PATH room ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+  cmake_parse_arguments(PARSE_ARGV 0 "" THREADS "" NEEDS)
   string(REPLACE "/" "_" name ${room}_test)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/test/*.cpp)
-  add_executable(${name} ${sources})
-  target_link_libraries(${name} PRIVATE ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
-  target_compile_definitions(${name} PRIVATE
-    KAVOR_BIN="${CMAKE_BINARY_DIR}/bin" KAVOR_SOURCE="${CMAKE_SOURCE_DIR}")
+  find_room_files()
+  add_executable(${name} ${tests})
+  expose_headers(${name} PRIVATE)
+  target_link_libraries(${name} PRIVATE ${_UNPARSED_ARGUMENTS} testing test_framework)
+  target_precompile_headers(${name} REUSE_FROM test_framework)
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+  ready_with(${name} ${_NEEDS})
+  add_dependencies(all_tests ${name}_ready)
   add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
-  set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+  set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+  if(_THREADS)
+    add_dependencies(thread_tests ${name}_ready)
+    set_tests_properties(${name} PROPERTIES LABELS threads)
+  endif()
 endfunction()
 
-# room_benchmark(linking mofa_core ...): bench/linking.cpp as a benchmark program.
-function(room_benchmark name)
+function(benchmark name)
+  cmake_parse_arguments(PARSE_ARGV 1 "" "" "" NEEDS)
   add_executable(bench_${name} ${name}.cpp)
-  target_link_libraries(bench_${name} PRIVATE ${ARGN} benchmark::benchmark_main)
-  target_compile_definitions(bench_${name} PRIVATE
-    KAVOR_BIN="${CMAKE_BINARY_DIR}/bin" KAVOR_SOURCE="${CMAKE_SOURCE_DIR}")
+  expose_headers(bench_${name} PRIVATE)
+  target_link_libraries(bench_${name} PRIVATE ${_UNPARSED_ARGUMENTS} testing benchmark::benchmark_main)
   set_target_properties(bench_${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
+  ready_with(bench_${name} ${_NEEDS})
 endfunction()

@@ -4,10 +4,10 @@
 #include "forj/libraries.h"
 #include "forj/output.h"
 
-#include "platform/errors.h"
-#include "platform/files.h"
-#include "platform/host.h"
-#include "platform/path.h"
+#include "system/errors.h"
+#include "system/files.h"
+#include "system/host.h"
+#include "system/path.h"
 
 #include <chrono>
 #include <thread>

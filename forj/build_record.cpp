@@ -1,7 +1,7 @@
 #include "forj/build_record.h"
 
-#include "platform/files.h"
-#include "platform/text.h"
+#include "system/files.h"
+#include "system/text.h"
 
 BuildRecord::BuildRecord(std::string path) : path_(std::move(path)) {
     if (!files::isFile(path_)) return;

@@ -2,8 +2,8 @@
 
 #include "forj/output.h"
 
-#include "platform/errors.h"
-#include "platform/process.h"
+#include "system/errors.h"
+#include "system/process.h"
 
 #include <csignal>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "forj/commands.h"
 
-#include "platform/files.h"
-#include "platform/path.h"
+#include "system/files.h"
+#include "system/path.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
-#include "platform/files.h"
-#include "platform/properties.h"
-#include "platform/text.h"
+#include "system/files.h"
+#include "system/properties.h"
+#include "system/text.h"
 
 #include <set>
 

@@ -3,11 +3,11 @@
 #include "forj/output.h"
 
 #include "common/tools/command_line.h"
-#include "platform/errors.h"
-#include "platform/files.h"
-#include "platform/path.h"
-#include "platform/process.h"
-#include "platform/text.h"
+#include "system/errors.h"
+#include "system/files.h"
+#include "system/path.h"
+#include "system/process.h"
+#include "system/text.h"
 
 #include <algorithm>
 

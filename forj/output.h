@@ -1,7 +1,7 @@
 #pragma once
 // Standard output, shared by the builder and the programs that it runs side by side.
 
-#include "platform/text.h"
+#include "system/text.h"
 
 #include <string>
 #include <string_view>

@@ -1,9 +1,9 @@
 #include "forj/platform_info.h"
 
-#include "platform/files.h"
-#include "platform/ini.h"
-#include "platform/path.h"
-#include "platform/text.h"
+#include "system/files.h"
+#include "system/ini.h"
+#include "system/path.h"
+#include "system/text.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "forj/project.h"
 
 #include "interfaces/plix.h"
-#include "platform/path.h"
-#include "platform/properties.h"
-#include "platform/text.h"
+#include "system/path.h"
+#include "system/properties.h"
+#include "system/text.h"
 
 #include <algorithm>
 #include <set>

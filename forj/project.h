@@ -3,7 +3,7 @@
 
 #include "forj/options.h"
 
-#include "platform/types.h"
+#include "system/types.h"
 
 #include <string>
 #include <vector>

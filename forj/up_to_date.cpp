@@ -1,10 +1,10 @@
 #include "forj/up_to_date.h"
 
 #include "common/tools/files.h"
-#include "platform/files.h"
-#include "platform/path.h"
-#include "platform/properties.h"
-#include "platform/text.h"
+#include "system/files.h"
+#include "system/path.h"
+#include "system/properties.h"
+#include "system/text.h"
 
 #include <algorithm>
 

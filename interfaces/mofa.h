@@ -4,7 +4,7 @@
 // A file is a MOFA_HEADER, one MOFA_SECTION_DESCRIPTOR for each section, and the sections' bytes. Names are stored as
 // offsets into section SYMBOLS; other references between records are indices into the table that holds the target.
 
-#include "platform/automation.h"
+#include "system/automation.h"
 
 constexpr DWORD MOFA_SIGNATURE_OBJ = 0x41464F4D; // "MOFA": object file
 constexpr DWORD MOFA_SIGNATURE_BIN = 0x4E49424B; // "KBIN": binary image

@@ -3,7 +3,7 @@
 // target, a loader and a debuggee. Methods start work and return at once; results come as events, on the thread that
 // created the object. Completions carry a Win32 error code (0: success) and a text in English.
 
-#include "platform/automation.h"
+#include "system/automation.h"
 
 constexpr int KAVOR_REGISTER_COUNT = 5; // A, B, PC, SP and the flags
 

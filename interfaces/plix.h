@@ -1,7 +1,7 @@
 #pragma once
 // The project-file library: the project with its items, bookmarks and sets of line numbers.
 
-#include "platform/automation.h"
+#include "system/automation.h"
 
 enum PLIX_ITEM_OPEN_STATE : LONG {
     PLIX_ITEM_CLOSED = 0,

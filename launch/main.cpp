@@ -4,7 +4,7 @@
 #include "launch/simulator.h"
 
 #include "interfaces/mofa.h"
-#include "platform/properties.h"
+#include "system/properties.h"
 
 #include <cstdio>
 #include <cstring>

@@ -1,7 +1,7 @@
 #include "launch/session.h"
 
-#include "platform/message_loop.h"
-#include "platform/text.h"
+#include "system/message_loop.h"
+#include "system/text.h"
 
 #include <stdexcept>
 

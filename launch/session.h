@@ -2,8 +2,8 @@
 // A conversation with one device. Each call returns when its outcome has come, and throws when that is a failure.
 
 #include "interfaces/norik.h"
-#include "platform/events.h"
-#include "platform/network.h"
+#include "system/events.h"
+#include "system/network.h"
 
 #include <functional>
 #include <string>

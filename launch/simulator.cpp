@@ -1,10 +1,10 @@
 #include "launch/simulator.h"
 
 #include "common/protocol/messages.h"
-#include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/process.h"
-#include "platform/settings.h"
+#include "system/bytes.h"
+#include "system/files.h"
+#include "system/process.h"
+#include "system/settings.h"
 
 #include <algorithm>
 #include <chrono>

@@ -1,7 +1,7 @@
 #pragma once
 // The simulated device on this computer.
 
-#include "platform/network.h"
+#include "system/network.h"
 
 #include <optional>
 

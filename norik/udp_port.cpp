@@ -1,7 +1,7 @@
 #include "norik/udp_port.h"
 
 #include "common/protocol/messages.h"
-#include "platform/bytes.h"
+#include "system/bytes.h"
 
 #include <array>
 

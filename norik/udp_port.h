@@ -2,7 +2,7 @@
 // Devices and simulators that can be reached by UDP.
 
 #include "common/device/port.h"
-#include "platform/message_loop.h"
+#include "system/message_loop.h"
 
 // Requests go to one address: a device's own, or a broadcast address with the device behind it. Replies come to a
 // socket of this port's own.

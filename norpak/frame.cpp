@@ -2,7 +2,7 @@
 
 #include "common/protocol/messages.h"
 #include "common/protocol/packets.h"
-#include "platform/bytes.h"
+#include "system/bytes.h"
 
 using namespace packets;
 

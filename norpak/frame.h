@@ -2,7 +2,7 @@
 // An Ethernet frame with an IPv4 packet with a UDP datagram, as no socket would send it: to a device by its hardware
 // address alone, whatever IP address it has.
 
-#include "platform/network.h"
+#include "system/network.h"
 
 #include <span>
 #include <string_view>

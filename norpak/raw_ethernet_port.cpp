@@ -1,8 +1,8 @@
 #include "norpak/raw_ethernet_port.h"
 
 #include "norpak/frame.h"
-#include "platform/errors.h"
-#include "platform/text.h"
+#include "system/errors.h"
+#include "system/text.h"
 
 #include <pcap/pcap.h>
 

@@ -3,7 +3,7 @@
 // belongs to another network, or that has none yet.
 
 #include "common/device/port.h"
-#include "platform/message_loop.h"
+#include "system/message_loop.h"
 
 struct pcap;
 

@@ -3,8 +3,8 @@
 #include "plix/int_set.h"
 #include "plix/project.h"
 
-#include "platform/path.h"
-#include "platform/text.h"
+#include "system/path.h"
+#include "system/text.h"
 
 #include <algorithm>
 

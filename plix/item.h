@@ -4,7 +4,7 @@
 #include "interfaces/plix.h"
 #include "plix/results.h"
 
-#include "platform/ini.h"
+#include "system/ini.h"
 
 #include <string>
 #include <vector>

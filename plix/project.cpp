@@ -1,8 +1,8 @@
 #include "plix/project.h"
 
-#include "platform/files.h"
-#include "platform/path.h"
-#include "platform/text.h"
+#include "system/files.h"
+#include "system/path.h"
+#include "system/text.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -5,7 +5,7 @@
 #include "interfaces/plix.h"
 #include "plix/item.h"
 
-#include "platform/ini.h"
+#include "system/ini.h"
 
 #include <map>
 #include <string>

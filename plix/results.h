@@ -1,8 +1,8 @@
 #pragma once
 // What the methods of the project's objects share.
 
-#include "platform/dual.h"
-#include "platform/text.h"
+#include "system/dual.h"
+#include "system/text.h"
 
 // An object with one dual interface of its own, which describes the failures of that interface.
 template <class T, class Face> using PlixObject = com::Dispatch<T, Face, com::ErrorInfoFor<Face>>;

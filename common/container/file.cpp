@@ -1,7 +1,7 @@
 #include "common/container/file.h"
 
-#include "platform/bytes.h"
-#include "platform/host.h"
+#include "system/bytes.h"
+#include "system/host.h"
 
 #include <algorithm>
 #include <cstring>

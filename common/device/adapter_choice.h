@@ -2,7 +2,7 @@
 // Finds the adapter behind which the device is: the only one, or the one through which it answers first.
 
 #include "common/device/port.h"
-#include "platform/message_loop.h"
+#include "system/message_loop.h"
 
 #include <string>
 

@@ -1,8 +1,8 @@
 #include "common/device/command_target.h"
 
-#include "platform/dual.h"
-#include "platform/errors.h"
-#include "platform/text.h"
+#include "system/dual.h"
+#include "system/errors.h"
+#include "system/text.h"
 
 #include <algorithm>
 

@@ -3,8 +3,8 @@
 
 #include "common/device/transport.h"
 #include "interfaces/norpak.h"
-#include "platform/dispatch.h"
-#include "platform/events.h"
+#include "system/dispatch.h"
+#include "system/events.h"
 
 #include <list>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "common/device/debuggee.h"
 
-#include "platform/errors.h"
-#include "platform/text.h"
+#include "system/errors.h"
+#include "system/text.h"
 
 #include <algorithm>
 #include <utility>

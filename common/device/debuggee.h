@@ -7,8 +7,8 @@
 
 #include "common/device/transport.h"
 #include "interfaces/norpak.h"
-#include "platform/events.h"
-#include "platform/object.h"
+#include "system/events.h"
+#include "system/object.h"
 
 #include <list>
 #include <optional>

@@ -1,6 +1,6 @@
 #include "common/device/device_object.h"
 
-#include "platform/bytes.h"
+#include "system/bytes.h"
 
 CNorikDevice::CNorikDevice(DeviceTransport way)
     : commands_(*this, transport_), connection_(*this, std::move(way), transport_, commands_),

@@ -1,10 +1,10 @@
 #include "common/device/loader.h"
 
-#include "platform/bytes.h"
-#include "platform/dual.h"
-#include "platform/files.h"
-#include "platform/host.h"
-#include "platform/text.h"
+#include "system/bytes.h"
+#include "system/dual.h"
+#include "system/files.h"
+#include "system/host.h"
+#include "system/text.h"
 
 #include <cstdlib>
 #include <utility>

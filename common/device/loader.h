@@ -9,8 +9,8 @@
 #include "common/device/transport.h"
 #include "common/device/upload_plan.h"
 #include "interfaces/norik.h"
-#include "platform/dispatch.h"
-#include "platform/events.h"
+#include "system/dispatch.h"
+#include "system/events.h"
 
 #include <optional>
 

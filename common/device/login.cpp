@@ -1,6 +1,6 @@
 #include "common/device/login.h"
 
-#include "platform/errors.h"
+#include "system/errors.h"
 
 #include <utility>
 

@@ -1,8 +1,8 @@
 #pragma once
 // The way to a device: through one of the computer's adapters.
 
-#include "platform/errors.h"
-#include "platform/network.h"
+#include "system/errors.h"
+#include "system/network.h"
 
 #include <functional>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "common/device/transport.h"
 
-#include "platform/host.h"
-#include "platform/text.h"
+#include "system/host.h"
+#include "system/text.h"
 
 #include <utility>
 

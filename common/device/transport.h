@@ -6,7 +6,7 @@
 
 #include "common/device/port.h"
 #include "common/protocol/messages.h"
-#include "platform/message_loop.h"
+#include "system/message_loop.h"
 
 #include <map>
 #include <string>

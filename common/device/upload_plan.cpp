@@ -2,7 +2,7 @@
 
 #include "common/protocol/messages.h"
 #include "interfaces/mofa.h"
-#include "platform/bytes.h"
+#include "system/bytes.h"
 
 #include <algorithm>
 

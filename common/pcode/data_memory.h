@@ -1,7 +1,7 @@
 #pragma once
 // The memory that a P-code program works in: little-endian, without alignment, and safe at any address.
 
-#include "platform/bytes.h"
+#include "system/bytes.h"
 
 #include <algorithm>
 #include <cstdint>

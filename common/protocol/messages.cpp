@@ -1,6 +1,6 @@
 #include "common/protocol/messages.h"
 
-#include "platform/text.h"
+#include "system/text.h"
 
 #include <openssl/evp.h>
 

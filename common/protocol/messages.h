@@ -7,7 +7,7 @@
 // A request without address reaches every device, but only "?" is answered then. The tag after "|" comes back as it is;
 // block commands have none, because their data may hold any byte.
 
-#include "platform/network.h"
+#include "system/network.h"
 
 #include <array>
 #include <cstdint>

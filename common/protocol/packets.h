@@ -1,8 +1,8 @@
 #pragma once
 // What travels over a network: the headers of packets in the order of their bytes, and the sum that protects them.
 
-#include "platform/big_endian.h"
-#include "platform/network.h"
+#include "system/big_endian.h"
+#include "system/network.h"
 
 #include <array>
 #include <cstdint>

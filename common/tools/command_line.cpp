@@ -1,6 +1,6 @@
 #include "common/tools/command_line.h"
 
-#include "platform/files.h"
+#include "system/files.h"
 
 bool isPathArgument(std::string_view argument, bool asValue) {
     if (!argument.starts_with('/') || argument.size() < 2) return false;

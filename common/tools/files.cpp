@@ -1,8 +1,8 @@
 #include "common/tools/files.h"
 
 #include "common/tools/tool_error.h"
-#include "platform/files.h"
-#include "platform/path.h"
+#include "system/files.h"
+#include "system/path.h"
 
 #include <cstdio>
 #include <memory>

@@ -1,8 +1,8 @@
 #include "common/tools/listing.h"
 
 #include "interfaces/mofa.h"
-#include "platform/properties.h"
-#include "platform/text.h"
+#include "system/properties.h"
+#include "system/text.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "common/tools/tool_error.h"
 
-#include "platform/errors.h"
+#include "system/errors.h"
 
 CTException::CTException(char letter, int code, std::string message)
     : letter_(letter), code_(code), message_(std::move(message)) {}

@@ -1,7 +1,7 @@
 #pragma once
 // Errors of the command-line programs, thrown by value and printed where the program ends.
 
-#include "platform/text.h"
+#include "system/text.h"
 
 #include <exception>
 #include <string>

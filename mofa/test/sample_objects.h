@@ -2,8 +2,8 @@
 // Two object files that make one program, and the files of a test's folder.
 
 #include "interfaces/mofa.h"
-#include "platform/properties.h"
-#include "platform/test/temporary_folder.h"
+#include "system/properties.h"
+#include "testing/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

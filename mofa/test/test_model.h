@@ -1,9 +1,9 @@
 #pragma once
 // Small object files made of plain tables.
 
-#include "mofa/linker.h"
-#include "mofa/relocation.h"
-#include "platform/text.h"
+#include "mofa/linking/linker.h"
+#include "mofa/linking/relocation.h"
+#include "system/text.h"
 
 #include <gtest/gtest.h>
 

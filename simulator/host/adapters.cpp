@@ -1,6 +1,6 @@
 #include "simulator/host/adapters.h"
 
-#include "platform/errors.h"
+#include "system/errors.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/network.h"
+#include "system/network.h"
 
 // The computer's adapters; none when the system doesn't tell.
 std::vector<network::Adapter> knownAdapters();

@@ -1,9 +1,9 @@
 #include "simulator/host/beeper.h"
 
-#include "platform/bytes.h"
-#include "platform/errors.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "system/bytes.h"
+#include "system/errors.h"
+#include "system/files.h"
+#include "system/text.h"
 
 #include <unistd.h>
 

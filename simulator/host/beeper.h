@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/process.h"
+#include "system/process.h"
 
 #include <functional>
 #include <mutex>

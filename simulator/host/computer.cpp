@@ -1,13 +1,13 @@
 #include "simulator/host/computer.h"
 
-#include "platform/errors.h"
-#include "platform/files.h"
-#include "platform/host.h"
-#include "platform/path.h"
+#include "simulator/device/storage.h"
 #include "simulator/host/adapters.h"
 #include "simulator/host/raw_transport.h"
 #include "simulator/host/udp_transport.h"
-#include "simulator/storage.h"
+#include "system/errors.h"
+#include "system/files.h"
+#include "system/host.h"
+#include "system/path.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,10 +1,10 @@
 #pragma once
 // The computer as the simulated device sees it: settings, files, log, network and sound of the user who runs it.
 
-#include "platform/settings.h"
-#include "simulator/host.h"
+#include "simulator/device/host.h"
 #include "simulator/host/beeper.h"
 #include "simulator/host/storage_folder.h"
+#include "system/settings.h"
 
 #include <atomic>
 #include <functional>

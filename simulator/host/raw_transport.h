@@ -1,6 +1,6 @@
 #pragma once
 
-#include "simulator/host.h"
+#include "simulator/device/host.h"
 #include "simulator/host/wakeup.h"
 
 #include <memory>

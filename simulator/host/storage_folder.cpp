@@ -1,9 +1,9 @@
 #include "simulator/host/storage_folder.h"
 
-#include "platform/errors.h"
-#include "platform/files.h"
-#include "platform/path.h"
-#include "platform/text.h"
+#include "system/errors.h"
+#include "system/files.h"
+#include "system/path.h"
+#include "system/text.h"
 
 #include <fcntl.h>
 #include <unistd.h>

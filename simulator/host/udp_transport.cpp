@@ -1,7 +1,7 @@
 #include "simulator/host/udp_transport.h"
 
-#include "platform/errors.h"
 #include "simulator/host/adapters.h"
+#include "system/errors.h"
 
 #include <cerrno>
 

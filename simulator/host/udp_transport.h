@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/protocol/messages.h"
-#include "simulator/host.h"
+#include "simulator/device/host.h"
 #include "simulator/host/wakeup.h"
 
 #include <optional>

@@ -1,6 +1,6 @@
 #include "simulator/window/dialogs.h"
 
-#include "platform/errors.h"
+#include "system/errors.h"
 
 #include <QDesktopServices>
 #include <QGuiApplication>

@@ -1,7 +1,7 @@
 #pragma once
 // The device's face as the user sees and touches it. Every part shows or changes the plain state in Panel.
 
-#include "simulator/panel.h"
+#include "simulator/panel/panel.h"
 
 #include <QAbstractButton>
 #include <QWidget>

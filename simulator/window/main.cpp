@@ -1,12 +1,12 @@
 // The simulated device on the user's desk. One process is one power cycle: a reset starts the next process, which waits
 // until this one has ended.
 
-#include "platform/errors.h"
-#include "platform/process.h"
-#include "simulator/device_threads.h"
+#include "simulator/device/device_threads.h"
 #include "simulator/host/computer.h"
 #include "simulator/window/dialogs.h"
 #include "simulator/window/main_window.h"
+#include "system/errors.h"
+#include "system/process.h"
 
 #include <QApplication>
 #include <QSocketNotifier>

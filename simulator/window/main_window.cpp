@@ -1,8 +1,8 @@
 #include "simulator/window/main_window.h"
 
-#include "platform/errors.h"
 #include "simulator/window/dialogs.h"
 #include "simulator/window/settings_dialog.h"
+#include "system/errors.h"
 
 #include <QGuiApplication>
 #include <QMenuBar>

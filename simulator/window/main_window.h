@@ -1,6 +1,6 @@
 #pragma once
 
-#include "simulator/device.h"
+#include "simulator/device/device.h"
 #include "simulator/host/computer.h"
 #include "simulator/window/face.h"
 #include "simulator/window/log_window.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/settings.h"
+#include "system/settings.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -8,7 +8,7 @@
 //     EXPECT_THAT(takeEvents(), ElementsAre("OnKeepAlive", ...));
 
 #include "common/device/device_object.h"
-#include "platform/text.h"
+#include "system/text.h"
 
 #include <gmock/gmock.h>
 #include <set>

@@ -1,10 +1,10 @@
-#include "platform/files.h"
-#include "simulator/device_threads.h"
+#include "simulator/device/device_threads.h"
+#include "simulator/device/identity.h"
 #include "simulator/host/log_reader.h"
 #include "simulator/host/storage_folder.h"
 #include "simulator/host/udp_transport.h"
-#include "simulator/identity.h"
-#include "simulator/test/test_device.h"
+#include "system/files.h"
+#include "testing/test_device.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

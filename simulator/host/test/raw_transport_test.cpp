@@ -1,8 +1,8 @@
 // Two devices on the ends of a virtual cable, in a network of their own.
 
 #include "simulator/host/raw_transport.h"
-#include "simulator/host/test/cable.h"
-#include "simulator/test/test_device.h"
+#include "testing/cable.h"
+#include "testing/test_device.h"
 
 namespace {
 

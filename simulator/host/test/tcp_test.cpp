@@ -1,9 +1,9 @@
 // This computer's TCP talks to a device over a virtual cable.
 
 #include "simulator/host/raw_transport.h"
-#include "simulator/host/test/cable.h"
-#include "simulator/test/bad_line.h"
-#include "simulator/test/station.h"
+#include "testing/bad_line.h"
+#include "testing/cable.h"
+#include "testing/station.h"
 
 #include <arpa/inet.h>
 #include <chrono>

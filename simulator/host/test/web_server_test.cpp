@@ -1,7 +1,8 @@
 // A browser's requests to an application that the compiler and the linker have made.
 
-#include "platform/test/temporary_folder.h"
-#include "simulator/host/test/cable.h"
+#include "testing/cable.h"
+#include "testing/locations.h"
+#include "testing/temporary_folder.h"
 
 #include <random>
 
@@ -72,7 +73,7 @@ public:
     void compile(const std::string& name, const std::string& source, const std::vector<std::string>& options = {}) {
         files::replace(folder_ / name, source);
         files::replace(folder_ / "platform.kph", platform);
-        std::vector<std::string> command{KAVOR_BIN "/bevo",   name, "-c24", "-a32", "-pplatform.kph",
+        std::vector<std::string> command{programPath("bevo"), name, "-c24", "-a32", "-pplatform.kph",
                                          "-o" + name + ".obj"};
         command.insert(command.end(), options.begin(), options.end());
         EXPECT_EQ(process::run(command, folder_ / "").output, "");
@@ -85,7 +86,7 @@ public:
 
 private:
     TemporaryFolder folder_;
-    std::vector<std::string> linkCommand_{KAVOR_BIN "/bindo"};
+    std::vector<std::string> linkCommand_{programPath("bindo")};
 };
 
 std::string fetch(std::vector<std::string> arguments) {

@@ -1,8 +1,9 @@
 #include "common/protocol/messages.h"
-#include "simulator/test/simulator_process.h"
-#include "simulator/test/test_image.h"
+#include "testing/simulator_process.h"
+#include "testing/test_image.h"
 
 #include "common/pcode/instructions.h"
+#include "testing/locations.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -30,7 +31,7 @@ TEST(Simulator, StartsInAnEmptyHomeAndAnswers) {
 
 TEST(Simulator, SaysWhyItCantStart) {
     auto result = process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=/dev/null", "QT_QPA_PLATFORM=offscreen",
-                                KAVOR_BIN "/simulator"});
+                                programPath("simulator")});
     EXPECT_EQ(result.exitCode, 1);
     EXPECT_NE(result.output.find("/dev/null/.config/kavor: "), std::string::npos) << result.output;
 }

@@ -1,0 +1,76 @@
+#include "testing/machine/program_machine.h"
+
+#include <gtest/gtest.h>
+
+// Values that share the registers, the flags, memory or a name must not disturb each other.
+
+TEST(Interference, Conditions) {
+    expectAll(
+        "Dim a As Byte = 3 Dim b As Byte = 4 Dim i As Byte = 1 Dim ok(3) As Boolean Dim flag As Boolean\n"
+        "Const YES = True Const NO = Not YES Const BOTH = Not NO And 7 Const ANY = NO Or 0\n"
+        "Function next1(n As Byte) As Byte\nnext1 = n + 1\nEnd Function\n"
+        "Function twice(n As Byte, really As Boolean) As Byte\nIf really Then twice = n * 2 Else twice = n\n"
+        "End Function\n"
+        "Sub grow(ByRef n As Word)\nn = n + 1\nEnd Sub\n"
+        "Function half(r As Real) As Real\nhalf = r / 2\nEnd Function",
+        {
+            {"print(a > 1 Xor b > 1) print(a > 1 Xor b > 9)", "0 1"},
+            {"print(twice(next1(1), a > 1 And b > 1)) print(twice(next1(1), a > 1 And b > 9))", "4 2"},
+            {"ok(i) = a > 1 And b > 1 print(ok(0)) print(ok(1)) ok(i) = a > 1 And b > 9 print(ok(1))",
+             "False True False"},
+            {"print(a + 1 + twice(1, NO Or b > 1)) print(a + 1 + twice(1, YES And b > 9))", "6 5"},
+            {"If Not flag Then print(1)\nflag = Not flag\nIf Not flag Then print(2)", "1"},
+            {"print(BOTH) print(ANY) print(Not YES And next1(1)) print(Not YES Or next1(1)) print(Not NO Or b / 0)",
+             "True False False True True"},
+            {"If Not YES Then print(1)\nIf NO Then print(2)\nIf Not (1 = 2) Then print(3)", "3"},
+            {"If (a = 3 Or flag) And Not (b = 3 And flag) And (a = 1 Or Not flag) Then print(1)", "1"},
+            {"grow(a > 1) print(half(a > 1)) print(half(a > 9))", "0.5 0"},
+        });
+}
+
+TEST(Interference, Calls) {
+    expectAll(
+        "Dim r As Real = 2.6 Dim l As Long = 100000 Dim a(3) As Byte = {1, 2, 3} Dim i As Byte = 1\n"
+        "Dim s As String = \"abc\" Dim m(2, 2) As Byte\n"
+        "Function place(n As Byte) As Byte\nprint(n) place = n\nEnd Function\n",
+        {
+            {"print(r + r * 2 - r / 2) print(l - (l * 2 - l / 2))", "6.5 -50000"}, // one call's arguments from others
+            {"repeat(s, 2) repeat(\"xy\", r) repeat(i, 1) repeat(s + \"defghi\", i)", "abcabcxyxyxy1abcdef"},
+            {"a(place(1)) = a(i) + a(place(2)) print(a(1))", "2 1 5"},
+            {"a(i) = CountOf(place(1)) + i + CountOf(s) print(a(1))", "1"},
+            {"i = i + CountOf(place(1)) * 2 print(i)", "3"},
+            {"For a(i + 1) = 1 To 2\nprint(a(2))\nNext", "1 2"},
+            {"For a(place(1)) = 5 To 5 print(a(1)) Next", "1 5"},
+            {"m(place(1)) = {7, 8} print(m(1, 0)) print(m(1, 1))", "1 7 8"},
+            {"a = {4, , 6} print(a(0)) print(a(1)) print(a(2))", "4 2 6"},
+        });
+}
+
+TEST(Interference, Texts) {
+    const std::string longText(250, 'x');
+    expectAll(
+        "Dim s As String Dim names(2) As String(6) Dim i As Byte = 1 Dim t As String = \"" + longText + "\"\n" +
+            "Function both(a As String, b As String) As String\nboth = a + b\nEnd Function\n"
+            "Function padded(ByRef a As String) As String\npadded = \"-\" padded = padded + a\nEnd Function",
+        {
+            {"names(i) = \"ab\" names(i) = \"c\" + names(i) + names(i) print(names(1))", "cabab"},
+            {"s = \"a\" s = padded(s) print(s) names(i) = s names(i) = padded(names(i)) print(names(1))", "-a --a"},
+            {"s = \"a\" s = \"b\" + (s + \"c\") print(s) s = s + s print(s)", "bac bacbac"},
+            {"s = t + \"12345678\" + t If s = t + \"12345\" Then print(CountOf(s))", "255"},
+            {"s = both(t, both(\"123\", \"45678\")) If s = t + \"12345\" Then print(1)", "1"},
+        });
+}
+
+TEST(Interference, Initialisation) {
+    // Jumps, and temporaries whose memory a later variable must not find used; the same in two files.
+    const std::string first = "Dim a As Long = 5\nDim more As Boolean = a > 4 And a < 6\nDim r As Real = a * 2\n"
+                              "Dim zero As Long\nDim text As String(3)\nDim none As Word\n"
+                              "Sub print(text As String)\nwrite(text)\nEnd Sub\n"
+                              "Declare Function other(n As Long) As Long\n"
+                              "Sub start()\nprint(more) print(r) print(zero) print(text) print(none) print(other(a))\n"
+                              "End Sub";
+    const std::string second = "Dim c As Long = 7\nDim odd As Boolean = c Mod 2 = 1\nDim d As Real = c * 2\n"
+                               "Function other(n As Long) As Long\nIf odd Then other = n * 2 + d\nEnd Function";
+    EXPECT_EQ(ProgramMachine(16, 16).run(first, {second}), "True 10 0  0 24");
+    EXPECT_EQ(ProgramMachine(24, 32).run(first, {second}), "True 10 0  0 24");
+}

@@ -1,0 +1,167 @@
+#include "testing/machine/program_machine.h"
+
+#include <gtest/gtest.h>
+
+TEST(Programs, Numbers) {
+    expectAll(
+        "Dim b As Byte = 200 Dim c As Char = -5 Dim w As Word = 60000 Dim s As Short = -300 Dim d As Dword = "
+        "4000000000 Dim l As Long = -70000 Dim r As Real = 2.5 Dim t As Boolean = True",
+        {
+            {"print(b) print(c) print(w) print(s) print(d) print(l) print(r) print(t)",
+             "200 -5 60000 -300 4000000000 -70000 2.5 True"},
+            {"print(b + c) print(s / 7) print(s Mod 7) print(w / 7) print(w Mod 7)", "195 -42 -6 8571 3"},
+            {"print(l + 1) print(l - b) print(l * 3) print(l / 7) print(l Mod 7)", "-69999 -70200 -210000 -10000 0"},
+            {"print(d + 1) print(d / 3) print(d Mod 7) print(d Shr 4)", "4000000001 1333333333 3 250000000"},
+            {"print(r * 2) print(r + b) print(r - s) print(r / 0.5) print(-r)", "5 202.5 302.5 5 -2.5"},
+            {"print(b And 15) print(b Or 7) print(b Xor 255) print(b Shl 1) print(b Shr 3)", "8 207 55 400 25"},
+            {"print(-c) print(-s) print(-l) print(Not s)", "5 300 70000 299"},
+            {"print(1 + 2 * 3 - 4 / 2) print((1 + 2) * 3) print(2 * (b - (s + 350)))", "5 9 300"},
+            {"b = s print(b) w = l print(w) s = w print(s) l = b print(l) l = c print(l) d = w print(d)",
+             "212 61072 -4464 212 -5 61072"},
+            {"r = l print(r) l = r * 2 print(l) r = b print(r) b = r / 3 print(b)", "-70000 -140000 200 67"},
+            {"l = 5 l = l + l * l print(l) d = 7 d = d * (d - 2) print(d)", "30 35"},
+        });
+}
+
+TEST(Programs, Conditions) {
+    expectAll(
+        "Dim a As Byte = 3 Dim b As Byte = 4 Dim c As Char = -1 Dim w As Word = 65535 Dim s As Short = -1 "
+        "Dim l As Long = -100000 Dim r As Real = 0.5 Dim t As Boolean Dim f As Boolean Dim z As String = \"abc\"\n"
+        "Function told(x As Byte) As Boolean\n print(x) told = x > 5\nEnd Function",
+        {
+            {"If a < b Then print(1) Else print(2)\nIf a >= b Then print(3) Else print(4)\nIf a <> b Then print(5)",
+             "1 4 5"},
+            {"If c < 0 Then print(1)\nIf s < 0 Then print(2)\nIf w > 0 Then print(3)\nIf l < 0 Then print(4)\n"
+             "If r < 1 Then print(5)\nIf z = \"abc\" And z < \"abd\" Then print(6)",
+             "1 2 3 4 5 6"},
+            {"If a = 3 And b = 4 And c = 0 Then print(1) Else print(2)", "2"},
+            {"If a = 0 Or b = 4 Or c = 0 Then print(1) Else print(2)", "1"},
+            {"If (a = 3 Or b = 0) And Not (c = 0 Or a = 4) Then print(1) Else print(2)", "1"},
+            {"If told(1) And told(9) Then print(2) Else print(3)", "1 3"},
+            {"If told(9) Or told(8) Then print(2) Else print(3)", "9 2"},
+            {"t = a < b print(t) f = Not t print(f) t = a > 5 Or b > 3 print(t) If Not f Then print(1)",
+             "True False True 1"},
+            {"t = a > 1 Xor b > 1 print(t) t = a > 1 And b > 1 print(t)", "False True"},
+            {"print(a < b) print(Not True) print(a = 3 And b = 5)", "True False False"},
+            {"If a Then print(1)\nIf a - 3 Then print(2) Else print(3)", "1 3"},
+        });
+}
+
+TEST(Programs, Loops) {
+    expectAll("Dim i As Short Dim j As Byte Dim l As Long Dim r As Real",
+              {
+                  {"For i = 1 To 3\nprint(i)\nNext i", "1 2 3"},
+                  {"For i = 3 To 1 Step -1 print(i) Next\nprint(i)", "3 2 1 0"},
+                  {"For i = 2 To 1\nprint(i)\nNext\nprint(i)", "2"},
+                  {"For i = 1 To 2 print(i) Next print(7) For i = 1 To 2 print(i) Next i = 9 print(i)", "1 2 7 1 2 9"},
+                  {"For l = 99999 To 100001\nprint(l)\nNext", "99999 100000 100001"},
+                  {"For r = 0 To 1 Step 1 print(r) Next", "0 1"},
+                  {"For i = 1 To 9\nFor j = 1 To 9\nIf j = 2 Then Exit For\nprint(i * 10 + j)\nNext\n"
+                   "If i = 2 Then Exit For\nNext",
+                   "11 21"},
+                  {"i = 3\nWhile i > 0\ni = i - 1\nIf i = 1 Then Exit While\nprint(i)\nWend", "2"},
+                  {"Do While i < 3\ni = i + 1\nLoop\nprint(i)\nDo Until i = 0\ni = i - 1\nLoop\nprint(i)", "3 0"},
+                  {"Do\ni = i + 1\nLoop While i < 3\nprint(i)\nDo\ni = i - 1\nIf i = 1 Then Exit Do\nLoop Until i = 0\n"
+                   "print(i)",
+                   "3 1"},
+                  {"again:\ni = i + 1\nIf i < 3 Then Goto again\nGoto done\nprint(0)\ndone:\nprint(i)", "3"},
+                  {"print(1) Exit Sub\nprint(2)", "1"},
+              });
+}
+
+TEST(Programs, Branches) {
+    const std::string function = "Function named(n As Short) As String\n"
+                                 "If n < 0 Then\nnamed = \"negative\"\n"
+                                 "Else If n = 0 Then\nnamed = \"none\"\n"
+                                 "Else If n = 1 Then named = \"one\"\n"
+                                 "Else\nSelect Case n\nCase 2, 3: named = \"few\"\nCase 4 named = \"four\"\n"
+                                 "Case Else\nnamed = \"many\"\nEnd Select\nEnd If\nEnd Function";
+    expectAll(function,
+              {
+                  {"print(named(-1)) print(named(0)) print(named(1)) print(named(2)) print(named(3)) "
+                   "print(named(4)) print(named(5))",
+                   "negative none one few few four many"},
+                  {"Select Case named(2)\nCase \"a\": print(1)\nCase \"few\": print(2)\nEnd Select", "2"},
+                  {"Dim i As Byte\nFor i = 1 To 3\nSelect Case i\nCase 2\nExit For\nEnd Select\nNext\nprint(i)", "2"},
+              });
+}
+
+TEST(Programs, Strings) {
+    expectAll(
+        "Const AB = \"ab\" Dim s As String Dim t As String(5) Dim n As Word = 7 Dim b As Boolean = True Dim r As Real "
+        "= 1.5",
+        {
+            {R"(s = "a\tb\x21" print(s))", "a\tb!"},
+            {R"(t = "abcdefgh" print(t) s = t + "x" + t print(s) s = s + s print(s))",
+             "abcde abcdexabcde abcdexabcdeabcdexabcde"},
+            {R"(s = "x" s = "a" + s + "b" + s print(s) t = s + t print(t))", "axbx axbx"},
+            {R"(s = n print(s + "!") n = "41" + "0" print(n) n = "12" print(n) r = "2.5" print(r))", "7! 410 12 2.5"},
+            {R"(s = "n=" + str(n) + "!" print(s) s = b print(s) s = r print(s))", "n=7! True 1.5"},
+            {R"(print(chr(65) + str(12) + "é"))", "A12é"},
+            {R"(print(AB + "c" + AB + "d") print(AB))", "abcabd ab"},
+            {R"(If s = "" Then print("empty") print(SizeOf(String(9))) print(CountOf(t)))", "empty 9 5"},
+        });
+}
+
+TEST(Programs, ArraysAndStructures) {
+    expectAll(
+        "Type Point x As Word y As Word End Type\n"
+        "Type Shape name As String(8) corners(3) As Point scale As Real End Type\n"
+        "Dim a(4) As Word = {1, 2, , 4} Dim m(2, 3) As Byte Dim p As Point = {7, 8} Dim q As Point Dim s As Shape "
+        "Dim v(2) As Shape Dim i As Byte Dim j As Byte Dim names(2) As String(4)",
+        {
+            {"For i = 0 To 3 print(a(i)) Next", "1 2 0 4"},
+            {"For i = 0 To 1\nFor j = 0 To 2\nm(i, j) = i * 10 + j\nNext\nNext\nprint(m(1, 2)) print(m(0)(1))", "12 1"},
+            {"q = p print(q.x) q.y = q.x + p.y print(q.y) print(p.y)", "7 15 8"},
+            {"s.name = \"triangle\" s.corners(2).y = 5 i = 2 print(s.corners(i).y) print(s.name) s.scale = 0.5 "
+             "print(s.scale)",
+             "5 triangle 0.5"},
+            {"i = 1 v(i).corners(i).x = 9 v(i).name = \"b\" v(0) = v(1) print(v(0).corners(1).x) print(v(0).name)",
+             "9 b"},
+            {"i = 1 a(i) = a(i) + a(i + 2) print(a(1)) a(a(0)) = 3 print(a(1))", "6 3"},
+            {"i = 1 names(i) = \"ab\" names(i) = \"c\" + names(i) print(names(1))", "cab"},
+            {"a(0) = 5 If a(i) > 4 And a(i) < 6 Then print(1)", "1"},
+            {"Dim k(2) As Word = {5, 6}\nprint(k(0) + k(1)) print(CountOf(a)) print(SizeOf(Point))", "11 4 4"},
+        });
+}
+
+TEST(Programs, Procedures) {
+    expectAll(
+        "Dim w As Word = 5 Dim l As Long = 6 Dim a(3) As Word = {1, 2, 3} Type P x As Byte End Type Dim g As P\n"
+        "Declare Function twice(n As Word) As Word\n"
+        "Sub grow(ByRef n As Word, by As Byte)\nn = n + by\nEnd Sub\n"
+        "Function twice(n As Word) As Word\ntwice = n * 2\nEnd Function\n"
+        "Function sum(x As Long, y As Long) As Long\nsum = x + y\nEnd Function\n"
+        "Function join(x As String, y As String) As String\njoin = x + \"-\" + y\nEnd Function\n"
+        "Sub shift(ByRef values(3) As Word)\nDim i As Byte\nFor i = 0 To 1\nvalues(i) = values(i + 1)\nNext\nEnd Sub\n"
+        "Function half(n As Real) As Real\nhalf = n / 2\nEnd Function\n"
+        "Sub mark(ByRef it As P)\nit.x = 9\nEnd Sub\n",
+        {
+            {"grow(w, 3) print(w) grow(a(1), 10) print(a(1)) w = 2 grow(a(w), 1) print(a(2))", "8 12 4"},
+            {"print(twice(twice(3))) print(twice(w) + twice(w + 1))", "12 22"},
+            {"print(sum(l, 1)) print(sum(sum(l, l), sum(1, 2))) print(sum(w, twice(w)))", "7 15 15"},
+            {"print(join(\"a\", join(\"b\", w)))", "a-b-5"},
+            {"shift(a) print(a(0)) print(a(1)) print(a(2))", "2 3 3"},
+            {"print(half(3)) print(half(half(w)))", "1.5 1.25"},
+            {"mark(g) print(g.x)", "9"},
+            {"Dim Ref r As Word\nr = Ref w r = 7 print(w) r = Ref a(2) r = r + 1 print(a(2))", "7 4"},
+            {"lamp.level = 3 lamp.level = lamp.level * 2 + 1 print(lamp.level) If Not (lamp.level = 7) Then print(0)",
+             "7"},
+            {"DoEvents print(1)", "1"},
+        });
+}
+
+TEST(Programs, Pages) {
+    ProgramMachine small(16, 16), large(24, 32);
+    for (const Case& each : std::initializer_list<Case>{
+             {"plain ~ text", "plain &#126; text"},
+             {"<? write(\"1\") ?> and <? write(\"2\") ?>", "1 and 2"},
+             {"a<? ?>b<? Dim i As Byte ?>c", "abc"},
+             {"<? Dim i As Byte For i = 1 To 3 ?><li><? write(str(i)) ?></li><? Next ?>end",
+              "<li>1</li><li>2</li><li>3</li>end"},
+             {"x<? If 1 = 2 Then ?>no<? Else ?>yes<? End If ?>", "xyes"},
+         }) {
+        EXPECT_EQ(small.serve(each.statements), each.printed) << "16 bits: " << each.statements;
+        EXPECT_EQ(large.serve(each.statements), each.printed) << "32 bits: " << each.statements;
+    }
+}

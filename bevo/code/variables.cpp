@@ -1,0 +1,53 @@
+#include "bevo/code/code_generator.h"
+
+Variable& CodeGenerator::NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
+    return program.variables.emplace_back(flags, 0, name, type, &emitter.NewDataAddress(tag));
+}
+
+// Gives a variable memory for as long as the operand lives.
+void CodeGenerator::AllocateVariable(Operand& operand, bool isPublic) {
+    Variable& variable = *operand.variable;
+    ADDRESS& address = *variable.address;
+    StorageArea& area = program.isGlobal() ? program.globals : program.locals;
+    const uint32_t size = variable.isByRef() ? emitter.widths.data : variable.type->size;
+    address.value = area.take(operand.storage, size, variable.isTemporary());
+    address.flags |= isPublic ? MOFA_ADDR_DEFINED | MOFA_ADDR_PUBLIC : MOFA_ADDR_DEFINED;
+    variable.owner = &program.scope();
+}
+
+void CodeGenerator::InitVariable(const OperandRef& variable) {
+    switch (variable->type->code) {
+    case MOFA_TYPE_STRING: { // length 0, then the capacity
+        SpillRegister();
+        Load(registerA, IntegerConstant(static_cast<STRING_TYPE*>(variable->type)->capacity * 256));
+        emitter.Emit(pcode::STO16, *variable->variable->address);
+        break;
+    }
+    case MOFA_TYPE_ARRAY:
+    case MOFA_TYPE_STRUCT: CallWithAddress("!initobj", variable, variable->type->runTimeRecord); break;
+    default: break;
+    }
+}
+
+OperandRef CodeGenerator::newTemporary(uint8_t flags, DATA_TYPE* type) {
+    const uint32_t number = nextTemporary++;
+    Variable& variable = NewVariable(flags | MOFA_VAR_TEMP, "_tmp_", type,
+                                     {.kind = AddressTag::temporary, .number = number, .name = "_tmp_"});
+    variable.number = number;
+    OperandRef temporary = makeOperand(variable);
+    AllocateVariable(*temporary, false);
+    return temporary;
+}
+
+OperandRef CodeGenerator::NewTemporary(DATA_TYPE* type) {
+    OperandRef temporary = newTemporary(0, type);
+    InitVariable(temporary);
+    return temporary;
+}
+
+OperandRef CodeGenerator::CopyToTemporary(const OperandRef& value) {
+    if (!value->type) RaiseError(1009, "subroutine cannot be r-value");
+    OperandRef temporary = NewTemporary(value->type);
+    Assign(temporary, value);
+    return temporary;
+}

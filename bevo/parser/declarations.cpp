@@ -1,0 +1,171 @@
+#include "bevo/compiler.h"
+#include "bevo/parser/constants.h"
+
+// Initialisation outside procedures goes into its own section, which runs before anything else.
+class CBasicCompiler::InitialisationCode {
+public:
+    explicit InitialisationCode(CBasicCompiler& compiler) : emitter_(compiler.emitter) {
+        if (compiler.program.isGlobal()) emitter_.SelectSection(MOFA_SECTION_INIT);
+    }
+    ~InitialisationCode() { emitter_.SelectSection(MOFA_SECTION_CODE); }
+
+private:
+    Emitter& emitter_;
+};
+
+// Dim a, b(3) As Byte = {1, 2, 3}
+void CBasicCompiler::ParseDim(bool isPublic) {
+    const bool isDefinition = NextToken().kind == keywordDim;
+    const bool isByRef = AcceptToken(keywordRef);
+
+    struct Declared {
+        Token name;
+        std::vector<uint32_t> dimensions;
+    };
+    std::vector<Declared> declared;
+    do {
+        const Token name = ExpectName();
+        declared.push_back({name, ParseDimensions()});
+    } while (AcceptToken(','));
+    ExpectToken(keywordAs);
+    DATA_TYPE* element = ParseTypeWithDimensions({});
+
+    const InitialisationCode section(*this);
+    OperandRef variable;
+    for (const Declared& each : declared)
+        variable = declareVariable(each.name, ArrayType(element, each.dimensions), isByRef, isDefinition, isPublic);
+    if (AcceptToken('=')) ParseNewValue(variable);
+}
+
+OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition,
+                                           bool isPublic) {
+    OperandRef variable = findVariable(name, type, isByRef, isDefinition);
+    if (!variable) {
+        AddressTag tag{.kind = AddressTag::variable, .name = name.text};
+        if (isDefinition && program.current) {
+            tag.kind = AddressTag::local;
+            tag.number = nextLocal++;
+            tag.procedure = &program.current->name;
+        }
+        variable = makeOperand(code.NewVariable(isByRef ? MOFA_VAR_BYREF : 0, name.text, type, tag));
+        program.declareValue(*name.name, variable);
+    }
+    if (isDefinition) {
+        code.AllocateVariable(*variable, isPublic);
+        if (!isByRef) code.InitVariable(variable);
+    }
+    return variable;
+}
+
+// An earlier declaration in the innermost scope, or null.
+OperandRef CBasicCompiler::findVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition) {
+    const Symbol* known = program.findInScope(*name.name);
+    if (!known) return {};
+    if (known->kind != Symbol::namesValue || !known->value->isVariable())
+        RaiseError(1010, "'%s' is already defined (not variable)", name.text);
+    const Variable& variable = *known->value->variable;
+    if (isDefinition && variable.address->isDefined()) RaiseError(1010, "'%s' is already defined", name.text);
+    if (variable.isByRef() != isByRef || known->value->type != type)
+        RaiseError(1010, "redefinition of '%s': type mismatch", name.text);
+    return known->value;
+}
+
+// r = Ref x: the variable refers to x from now on.
+void CBasicCompiler::bindReference(const OperandRef& variable) {
+    if (!variable->isVariable() || !variable->variable->isByRef())
+        RaiseError(1035, "on the left of '= ref' there must be a reference to variable");
+    code.PassReference(*variable->variable, ParseExpression());
+}
+
+// {1, 2, {3, 4}}; an element that is left out keeps its value.
+void CBasicCompiler::ParseInitializer(const OperandRef& target) {
+    const Nesting level(*this);
+    ExpectToken('{');
+    if (!target->type || (target->type->code != MOFA_TYPE_ARRAY && target->type->code != MOFA_TYPE_STRUCT))
+        RaiseError(1009, "you can only index arrays");
+    code.SettleIndices(*target);
+    for (int64_t index = 0; !AcceptToken('}');) {
+        if (AcceptToken(',')) {
+            ++index;
+            continue;
+        }
+        const OperandRef element = code.Index(target, code.IntegerConstant(index));
+        if (PeekToken().kind == '{')
+            ParseInitializer(element);
+        else
+            code.Assign(element, ParseExpression());
+        if (PeekToken().kind != ',' && PeekToken().kind != '}') ExpectToken('}');
+    }
+}
+
+const Token& CBasicCompiler::ExpectNewName() {
+    const Token& name = ExpectName();
+    if (program.findInScope(*name.name)) RaiseError(1010, "'%s' is already defined", name.text);
+    return name;
+}
+
+// Const K = 7
+void CBasicCompiler::ParseConst() {
+    NextToken();
+    const Token name = ExpectNewName();
+    ExpectToken('=');
+    const OperandRef value = ParseExpression();
+    if (!value->isConstant()) RaiseError(1008, "constant expression expected");
+    program.declareValue(*name.name, value);
+}
+
+// Enum Colour  red  green = 5, blue  End Enum. The last member decides how large the type is, so its name means nothing
+// before.
+void CBasicCompiler::ParseEnum() {
+    NextToken();
+    const Token name = ExpectNewName();
+    ENUM_TYPE& type = *program.types.createEnumeration(std::string(name.text));
+
+    int64_t next = 0, minimum = 0, maximum = 0;
+    while (!AcceptToken(keywordEnd)) {
+        const Token member = ExpectName();
+        if (member.name == name.name || program.findInScope(*member.name))
+            RaiseError(1010, "'%s' is already defined", member.text);
+        const int64_t value = AcceptToken('=') ? ParseConstantInteger() : next;
+        AcceptToken(',');
+        program.declareValue(*member.name, code.IntegerConstant(value));
+        type.members.push_back({member.text, value});
+        minimum = std::min(minimum, value);
+        maximum = std::max(maximum, value);
+        next = value + 1;
+    }
+    ExpectToken(keywordEnum);
+
+    type.underlying = program.types.ConstantType(minimum, maximum);
+    if (!type.underlying) RaiseError(1007, "integer constant is too big");
+    type.size = type.payload = type.underlying->size;
+    program.declare(*name.name, Symbol::namesType).type = &type;
+}
+
+// Type Point  x As Word  y As Word  End Type. Its name means nothing before the end, so that it can't hold itself.
+void CBasicCompiler::ParseStruct() {
+    NextToken();
+    const Token name = ExpectNewName();
+    STRUCT_TYPE& type = *program.types.createStructure(std::string(name.text));
+    while (!AcceptToken(keywordEnd)) {
+        const Token member = ExpectName();
+        if (type.indices.count(member.name)) RaiseError(1010, "member '%s' is already defined", member.text);
+        const std::vector<uint32_t> dimensions = ParseDimensions();
+        ExpectToken(keywordAs);
+        if (!type.add(*member.name, member.text, ParseTypeWithDimensions(dimensions)))
+            RaiseError(1007, "integer constant is too big");
+    }
+    ExpectToken(keywordType);
+    program.declare(*name.name, Symbol::namesType).type = &type;
+}
+
+PlatformObject& CBasicCompiler::FindOrCreateObject(const Token& name) {
+    if (const Symbol* symbol = Program::FindSymbol(*name.name)) {
+        if (symbol->kind != Symbol::namesObject) RaiseError(1010, "'%s' is already defined (not object)", name.text);
+        return *symbol->object;
+    }
+    PlatformObject& object = program.objects.emplace_back();
+    object.name = name.text;
+    program.declare(*name.name, Symbol::namesObject).object = &object;
+    return object;
+}

@@ -1,0 +1,256 @@
+#include "bevo/source/preprocessor.h"
+
+#include "bevo/diagnostics.h"
+#include "bevo/source/keywords.h"
+
+const Token& CPreProcessor::GetToken() {
+    const Token& token = PeekToken();
+    if (token.kind != tokenEnd) ++next_;
+    return token;
+}
+
+void CPreProcessor::Reset() {
+    ClearInputs();
+    output_.clear();
+    next_ = 0;
+    ended_ = false;
+}
+
+void CPreProcessor::readAhead(size_t ahead) {
+    output_.erase(output_.begin(), output_.begin() + ptrdiff_t(next_));
+    next_ = 0;
+    while (!ended_ && output_.size() <= ahead)
+        step();
+}
+
+static Macro* macroOf(const Token& token) {
+    Macro* macro = token.name ? token.name->macros : nullptr;
+    while (macro && macro->name != token.text)
+        macro = macro->next;
+    return macro;
+}
+
+const Macro* CPreProcessor::FindMacro(std::string_view name) {
+    Token token;
+    token.text = name;
+    token.name = names().findExisting(name);
+    return macroOf(token);
+}
+
+// Reads one token and does what it says; the output may grow by none or by many.
+void CPreProcessor::step() {
+    const Token token = GetRawToken();
+    switch (token.kind) {
+    case tokenName:
+        if (Macro* macro = macroOf(token))
+            expand(*macro, token.position, output_);
+        else
+            output_.push_back(token);
+        break;
+    case directiveIf: openGroup(condition() != 0); break;
+    case directiveIfdef: openGroup(macroOf(directiveName())); break;
+    case directiveIfndef: openGroup(!macroOf(directiveName())); break;
+    case directiveElse:
+    case directiveElif:
+    case directiveEndif:
+        if (!openGroups_)
+            throwError(token.position, 1006, "unexpected '%s'", CKavorBasicTokenInfo::GetTokenName(token.kind));
+        for (int part = token.kind; part != directiveEndif;)
+            part = skipPart();
+        --openGroups_;
+        break;
+    case directiveDefine: define(); break;
+    case directiveUndef: undefine(); break;
+    case directiveMessage: {
+        const Token text = directiveText();
+        printMessage(text.position, text.text);
+        break;
+    }
+    case directiveError: {
+        const Token text = directiveText();
+        throwError(text.position, 1006, "\"%s\"", text.text);
+    }
+    case tokenEnd: ended_ = true; [[fallthrough]];
+    default: output_.push_back(token);
+    }
+}
+
+Token CPreProcessor::directiveName() {
+    const Token name = GetRawToken();
+    if (name.kind != tokenName) throwError(name.position, 1006, "identifier expected");
+    return name;
+}
+
+Token CPreProcessor::directiveText() {
+    const Token text = GetRawToken();
+    if (text.kind != tokenString)
+        throwError(text.position, 1006, "'%s' expected", CKavorBasicTokenInfo::GetTokenName(tokenString));
+    return text;
+}
+
+void CPreProcessor::define() {
+    const Token name = directiveName();
+    Macro* macro = macroOf(name);
+    if (macro) {
+        Warning(name, 1006, text::format("preprocessor redefinition of '%s'", name.text));
+        macro->body.clear();
+    } else {
+        macro = &macros_.emplace_back(name.text, std::vector<Token>(), name.name->macros);
+        name.name->macros = macro;
+    }
+    while (PeekRawToken().kind != tokenEnd && isOnLineOf(PeekRawToken(), name.position))
+        macro->body.push_back(GetRawToken());
+}
+
+void CPreProcessor::undefine() {
+    const Token name = directiveName();
+    const Macro* macro = macroOf(name);
+    if (!macro) return;
+    Macro** link = &name.name->macros;
+    while (*link != macro)
+        link = &(*link)->next;
+    *link = macro->next;
+}
+
+// The tokens that a use of the macro stands for; they take its position.
+void CPreProcessor::expand(Macro& macro, const SourcePosition& use, std::vector<Token>& result) {
+    struct Level {
+        Macro* macro;
+        size_t next;
+    };
+    std::vector<Level> levels;
+    const auto enter = [&](Macro& inner) {
+        if (inner.expanding) throwError(use, 1006, "preprocessor loop detected for %s", inner.name);
+        inner.expanding = true;
+        levels.push_back({&inner, 0});
+    };
+    enter(macro);
+    while (!levels.empty()) {
+        Level& level = levels.back();
+        if (level.next == level.macro->body.size()) {
+            level.macro->expanding = false;
+            levels.pop_back();
+            continue;
+        }
+        const Token& token = level.macro->body[level.next++];
+        if (Macro* inner = macroOf(token)) {
+            enter(*inner);
+        } else {
+            result.push_back(token);
+            result.back().position = use;
+        }
+    }
+}
+
+// Behind "#if": reading goes on in the first part that holds, or behind the group when none does.
+void CPreProcessor::openGroup(bool active) {
+    ++openGroups_;
+    while (!active) {
+        const int next = skipPart();
+        if (next == directiveEndif) {
+            --openGroups_;
+            return;
+        }
+        active = next == directiveElse || condition();
+    }
+}
+
+// Up to the "#elif", "#else" or "#endif" that ends this part of the group, whatever groups lie inside.
+int CPreProcessor::skipPart() {
+    for (int inner = 0;;) {
+        const Token token = GetRawToken();
+        switch (token.kind) {
+        case directiveIf:
+        case directiveIfdef:
+        case directiveIfndef: ++inner; break;
+        case directiveElse:
+        case directiveElif:
+            if (!inner) return token.kind;
+            break;
+        case directiveEndif:
+            if (!inner) return token.kind;
+            --inner;
+            break;
+        case tokenEnd: throwError(token.position, 1006, "matching '#endif' not found");
+        }
+    }
+}
+
+// In conditions And binds tighter than Xor, unlike in expressions.
+static int levelOf(int token) {
+    switch (token) {
+    case keywordXor: return operatorLevel(keywordAnd);
+    case keywordAnd: return operatorLevel(keywordXor);
+    default: return operatorLevel(token);
+    }
+}
+
+static int32_t calculate(const Token& operation, int64_t left, int64_t right) {
+    switch (operation.kind) {
+    case keywordOr: return int32_t(left | right);
+    case keywordXor: return int32_t(left ^ right);
+    case keywordAnd: return int32_t(left & right);
+    case '<': return left < right;
+    case '=': return left == right;
+    case '>': return left > right;
+    case tokenGreaterEqual: return left >= right;
+    case tokenLessEqual: return left <= right;
+    case tokenNotEqual: return left != right;
+    case keywordShl: return int32_t(uint32_t(left) << (right & 31));
+    case keywordShr: return int32_t(left >> (right & 31));
+    case '+': return int32_t(left + right);
+    case '-': return int32_t(left - right);
+    case '*': return int32_t(left * right);
+    }
+    if (!right) throwError(operation.position, 1006, "division or modulo by zero");
+    return int32_t(operation.kind == '/' ? left / right : left % right);
+}
+
+// An expression of operators at this level and tighter. It ends at the first token that does not continue it, which may
+// stand on the next line.
+int32_t CPreProcessor::condition(int loosest) {
+    int32_t left = prefixed();
+    for (int tightest = tightestLevel;;) {
+        const int level = levelOf(PeekRawToken().kind);
+        if (level < loosest || level > tightest) return left;
+        const Token operation = GetRawToken();
+        left = calculate(operation, left, condition(level + 1));
+        // Comparisons do not follow each other: "1 < 2 < 3" ends before the second "<".
+        tightest = level == comparisonLevel ? level - 1 : level;
+    }
+}
+
+// "- Not 5"
+int32_t CPreProcessor::prefixed() {
+    std::vector<int> operations;
+    for (int kind = PeekRawToken().kind; kind == '+' || kind == '-' || kind == keywordNot; kind = PeekRawToken().kind)
+        operations.push_back(GetRawToken().kind);
+    int32_t value = primary();
+    for (; !operations.empty(); operations.pop_back()) {
+        if (operations.back() == '-')
+            value = int32_t(-int64_t(value));
+        else if (operations.back() == keywordNot)
+            value = ~value;
+    }
+    return value;
+}
+
+int32_t CPreProcessor::primary() {
+    const Token token = GetRawToken();
+    switch (token.kind) {
+    case tokenInteger: return int32_t(token.integer);
+    case keywordTrue: return 1;
+    case keywordFalse: return 0;
+    case tokenName: {
+        std::vector<Token> tokens;
+        if (Macro* macro = macroOf(token)) expand(*macro, token.position, tokens);
+        if (tokens.empty()) return 0;
+        // The rest of the body takes part in the expression: with "#define N 10 - 2", "N = 8" holds.
+        for (auto last = tokens.rbegin(); last != tokens.rend(); ++last)
+            UngetRawToken(*last);
+        return prefixed();
+    }
+    }
+    Warning(token, 1006, "invalid preprocesor expression");
+    return 0;
+}

@@ -1,0 +1,82 @@
+#include "system/files.h"
+#include "system/process.h"
+#include "system/text.h"
+#include "testing/locations.h"
+#include "testing/temporary_folder.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+using testing::StartsWith;
+
+// Links objects that the BASIC compiler has made of one-line programs.
+class Linking : public testing::Test {
+protected:
+    void compile(const std::string& source, const std::string& object) {
+        files::replace(folder / "p.kph", platformHeader);
+        files::replace(folder / "source.kbs", source);
+        process::Result result =
+            process::run({programPath("bevo"), "source.kbs", "-o" + object, "-v1.0", "-pp.kph"}, folder / "");
+        ASSERT_EQ(result.exitCode, 0) << result.output;
+    }
+    std::string link(std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), programPath("bindo"));
+        process::Result result = process::run(arguments, folder / "");
+        return std::to_string(result.exitCode) + "\n" + result.output;
+    }
+    uint64_t size(const char* name) { return files::size(folder / name); }
+
+    const TemporaryFolder folder;
+    std::string platformHeader = "Event(1) start()\n";
+};
+
+TEST_F(Linking, ChecksTheDevicesSizes) {
+    compile("Dim b As Word\nSub Main()\nb = 1\nEnd Sub\n", "a.obj");
+    const std::string report = link({"a.obj", "-m", "-v"});
+    ASSERT_EQ(report, text::format("0\nApplication file size: %d bytes\n"
+                                   "Required variable memory (RAM) size: 2 bytes\n"
+                                   "Stack size: 0 bytes\nTDL count: 0\n",
+                                   size("output.kpc")));
+    const std::string image = std::to_string(size("output.kpc"));
+    files::remove(folder / "output.kpc");
+    files::remove(folder / "output.pdb");
+    EXPECT_EQ(link({"a.obj", "-r1"}), "-4\nYour project requires more variable memory (RAM) than available on "
+                                      "currently selected target (required: 2 bytes, available: 1 bytes)\n");
+    EXPECT_EQ(link({"a.obj", "-a8"}), "-5\nCompiled binary file is too large to fit on currently selected target "
+                                      "(required: " +
+                                          image + " bytes, available: 8 bytes)\n");
+    EXPECT_TRUE(files::exists(folder / "output.kpc"));
+    EXPECT_FALSE(files::exists(folder / "output.pdb"));
+    EXPECT_EQ(link({"a.obj", "-r2", "-a" + image}), "0\n");
+    EXPECT_EQ(link({"a.obj", "-r0", "-ax"}), "0\n");
+}
+
+TEST_F(Linking, RefusesVariablesOutOfReachOfShortAddresses) {
+    platformHeader += "Syscall(1) !initobj(ByRef item, ByRef layout)\n";
+    compile("Dim a(20000) As Word\nDim b(20000) As Word\nSub Main()\nEnd Sub\n", "a.obj");
+    for (const char* ram : {"-r0", "-r100000"})
+        EXPECT_EQ(link({"a.obj", ram}), "-4\nYour project requires more variable memory (RAM) than available on "
+                                        "currently selected target (required: 80008 bytes, available: 65536 bytes)\n");
+}
+
+TEST_F(Linking, FindsTheLibrariesThatObjectsAskFor) {
+    compile("Sub More()\nEnd Sub\n", "more.obj");
+    compile("Library \"extra.tdl\"\nLibrary \"more.obj\"\nSub Main()\nEnd Sub\n", "a.obj");
+    files::makeFolders(folder / "first");
+    files::makeFolders(folder / "second");
+    EXPECT_EQ(link({"a.obj", "-lfirst", "-lsecond"}), "-3\nUnable to find library 'extra.tdl'\n");
+    files::replace(folder / "second/extra.tdl", "library");
+    EXPECT_EQ(link({"a.obj", "-lfirst", "-lsecond", "-v"}), "0\nTDL count: 2\n");
+}
+
+TEST_F(Linking, SaysWhatIsWrong) {
+    files::replace(folder / "page.txt", "text");
+    EXPECT_EQ(link({"-bpage.txt", "-oa.kpc", "-pa.pdb"}), "0\n");
+    EXPECT_GT(size("a.kpc"), 0u);
+    EXPECT_EQ(link({"none.obj"}), "-3\nLinker error: unable to open file 'none.obj'\n");
+    EXPECT_EQ(link({"-bnone.txt"}), "-3\nLinker error: unable to open file 'none.txt'\n");
+    EXPECT_THAT(link({"page.txt"}), StartsWith("-3\nLinker error: "));
+    EXPECT_THAT(link({"-bpage.txt", "-onone/a.kpc"}), StartsWith("-3\nLinker error: "));
+    EXPECT_THAT(link({"-d"}), StartsWith("-2\nKavor Linker v5.04.50 (x86)\n"));
+}

@@ -1,0 +1,102 @@
+#include "testing/workshop.h"
+
+#include "testing/full_disk.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
+    Workshop workshop;
+    workshop.useRealTools();
+    const std::string platform = "[platform]\nversion=1.0\nram=48K\nrom=1M\n";
+    const std::vector<std::string> items{
+        "path=a.kbs\ntype=basic\n",
+        "path=sub\\b.kbs\ntype=basic\n",
+        "path=notes.txt\ntype=text\n",
+        "path=logo.bmp\ntype=graphics\n",
+    };
+    auto touch = [&](const char* name) {
+        return [&workshop, name] { workshop.write(name, files::readText(workshop.path(name))); };
+    };
+    auto remove = [&](const char* name) { return [&workshop, name] { files::remove(workshop.path(name)); }; };
+    auto project = [&](std::string settings, std::vector<std::string> items) {
+        return [&workshop, settings, items] { workshop.project(settings, items); };
+    };
+    workshop.write("plat/P1/p.kp", platform);
+    workshop.write("plat/P1/p.kph", "Event(1) start()\n");
+    workshop.write("demo/k.kbh", "Const k = 3\n");
+    workshop.write("plat/P1/lib/more.tdl", "library");
+    workshop.write("demo/a.kbs",
+                   "include \"k.kbh\"\nLibrary \"more.tdl\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
+    workshop.write("demo/sub/b.kbs", "Sub Other()\nEnd Sub\n");
+    workshop.write("demo/notes.txt", "notes");
+    workshop.write("demo/logo.bmp", "picture");
+    workshop.project("", items);
+
+    const std::string all = "0\nCompiling a.kbs...\nCompiling b.kbs...\nLinking...\n";
+    const std::string first = "0\nCompiling a.kbs...\nSkipping b.kbs...\nLinking...\n";
+    const std::string onlyLink = "0\nSkipping a.kbs...\nSkipping b.kbs...\nLinking...\n";
+    const std::string nothing = "0\nSkipping a.kbs...\nSkipping b.kbs...\nNo relevant changes found.\n";
+    struct {
+        const char* name;
+        std::function<void()> make;
+        std::string expected;
+    } changes[] = {
+        {"first build", [] {}, all},
+        {"source", touch("demo/a.kbs"), first},
+        {"header", touch("demo/k.kbh"), first},
+        {"platform header", touch("plat/P1/p.kph"), all},
+        {"platform description", touch("plat/P1/p.kp"), nothing},
+        {"picture", touch("demo/logo.bmp"), onlyLink},
+        {"library", touch("plat/P1/lib/more.tdl"), onlyLink},
+        {"database", remove("demo/tmp/database.pdb"), onlyLink},
+        {"image", [&] { workshop.write("demo/output.kpc", "garbage"); }, onlyLink},
+        {"object", remove("demo/tmp/a.kbs.obj"), first},
+        {"platform version", [&] { workshop.write("plat/P1/p.kp", "[platform]\nversion=1.1\nram=48K\nrom=1M\n"); },
+         all},
+        {"project name", project("name=New", items), nothing},
+        {"define", project("defines=-dX=1", items), all},
+        {"debug mode", project("debug=on", items), all},
+        {"removed resource", project("debug=on", {items[0], items[1], items[3]}), onlyLink},
+        {"removed source", project("debug=on", {items[0], items[3]}), "0\nSkipping a.kbs...\nLinking...\n"},
+    };
+    for (const auto& change : changes) {
+        SCOPED_TRACE(change.name);
+        change.make();
+        EXPECT_EQ(workshop.build({"-j4"}), change.expected);
+        EXPECT_TRUE(workshop.build({"-j4", "-w"}).ends_with("No relevant changes found.\n"));
+    }
+}
+
+TEST(Rebuilding, SourcesOfOneNameHaveObjectsOfTheirOwn) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a/x.kbs", "Sub One()\nEnd Sub\n");
+    workshop.write("demo/b/X.kbs", "Sub Two()\nEnd Sub\n");
+    workshop.project("", {"path=a\\x.kbs\ntype=basic\n", "path=b\\x.kbs\ntype=basic\n"});
+    EXPECT_EQ(workshop.build({"-j4"}), "0\nCompiling x.kbs...\nCompiling x.kbs...\nLinking...\n");
+    EXPECT_EQ(workshop.build({"-j4"}), "0\nSkipping x.kbs...\nSkipping x.kbs...\nNo relevant changes found.\n");
+}
+
+TEST(Rebuilding, AFullDiskLeavesTheOldImage) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("demo/notes.txt", "notes");
+    workshop.project("", {"path=a.kbs\ntype=basic\n", "path=notes.txt\ntype=text\n"});
+    workshop.build();
+    const std::string image = files::readText(workshop.path("demo/output.kpc"));
+
+    workshop.write("demo/notes.txt", "more notes");
+    auto buildOnFullDisk = [&] {
+        const FullDisk disk(100);
+        return workshop.build();
+    };
+    EXPECT_EQ(buildOnFullDisk(),
+              "-5\nSkipping a.kbs...\nLinking...\ntmp/build.txt: There is not enough space on the disk.\n");
+    workshop.write("demo/a.kbs", "Sub Main2()\nEnd Sub\n");
+    EXPECT_EQ(buildOnFullDisk(), "-4\nCompiling a.kbs...\nerror writing file 'tmp/a.kbs.obj'\nCompilation failed.\n");
+    EXPECT_EQ(files::readText(workshop.path("demo/output.kpc")), image);
+    EXPECT_EQ(workshop.build(), "0\nCompiling a.kbs...\nLinking...\n");
+}

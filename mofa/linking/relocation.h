@@ -1,0 +1,10 @@
+#pragma once
+// Turns what was linked into a program: places code and data in the device's memory and patches every reference.
+
+#include "mofa/model/model.h"
+
+namespace mofa {
+
+void relocate(Model& model);
+
+}

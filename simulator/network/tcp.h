@@ -1,0 +1,70 @@
+#pragma once
+// TCP: streams between the sockets' buffers and the network.
+//
+// The bytes that are read from a transmit buffer but not released are those in flight: send next is ahead of send
+// unacknowledged by their count, and by one more for a SYN or FIN. What nobody acknowledges in time is read again, with
+// everything behind it. Data that arrives too early is not kept: the peer sends it again.
+
+#include "simulator/network/links.h"
+#include "simulator/network/socket_table.h"
+#include "simulator/ports/buffers.h"
+
+#include <cstdint>
+#include <span>
+
+class Device;
+
+class Tcp {
+public:
+    using Source = SocketTable::Source;
+
+    Tcp(Device& device, Links& links, SocketTable& table);
+
+    void ProcessTcpSegment(Source from, const packets::IpHeader& ip, std::span<const uint8_t> bytes);
+
+    void connect(Socket& socket);        // the next hop is known
+    void SendTcpSegment(Socket& socket); // what the state calls for
+    void serve(Socket& socket);          // sends what is committed, and tells of new room
+    void repeat(Socket& socket);         // nobody has answered in time
+    void close(Socket& socket);          // behind all data
+    void reset(Socket& socket, uint8_t code);
+    void giveUp(Socket& socket);
+    void halfSecond() { initialSequence_ += 64000; }
+
+    // False after a change of buffers that has lost bytes in flight.
+    bool isWhole(const Socket& socket) const;
+
+private:
+    struct Segment;
+
+    void receiveSyn(Socket* peer, const Source& from, const Segment& segment);
+    void accept(Socket& socket, const Source& from, const Segment& segment);
+    void completeConnection(Socket& socket, const Segment& segment);
+    void begin(Socket& socket, const Segment& segment);
+    bool isConnected(Socket& socket, const Source& from, const Segment& segment);
+    void processStream(Socket& socket, const Source& from, const Segment& segment);
+    bool takeAcknowledgement(Socket& socket, const Segment& segment);
+    bool takeData(Socket& socket, const Segment& segment);
+    uint32_t store(Socket& socket, std::span<const uint8_t> data);
+    uint32_t storeInband(Socket& socket, std::span<const uint8_t> data);
+    void refuse(const Source& from, const Segment& segment);
+
+    bool sendStream(Socket& socket, bool acknowledge);
+    void sendSegment(Socket& socket, uint8_t flags, uint32_t size = 0);
+    void send(const Route& route, uint32_t to, packets::TcpHeader header, size_t size);
+    void combine(Socket& socket);
+    bool hasMoreToCombine(const Socket& socket) const;
+
+    BufferHandle of(const Socket& socket, SocketBuffer buffer) const { return buffers_.of(socket.number, buffer); }
+    BufferHandle sending(const Socket& socket) const;
+    uint32_t unsent(const Socket& socket) const;
+    uint16_t ownMss(const Socket& socket) const;
+    uint16_t offerRoom(Socket& socket);
+    bool hasMuchRoom(const Socket& socket) const;
+
+    Device& device_;
+    BufferMemory& buffers_;
+    Links& links_;
+    SocketTable& table_;
+    uint32_t initialSequence_ = 0;
+};

@@ -1,0 +1,515 @@
+// TCP, segment by segment.
+
+#include "simulator/network/test/test_network.h"
+
+#include <numeric>
+
+namespace {
+
+using packets::TcpHeader;
+using Codes = std::vector<int>;
+
+const std::string mss500("\x02\x04\x01\xF4", 4);
+
+class TcpTest : public NetworkTest {
+protected:
+    static constexpr uint16_t port = 5000, devicePort = 80;
+    static constexpr uint32_t start = 0xFFFFFF00; // the host's numbers soon begin again at 0
+
+    // Connects the host to socket 0.
+    void connect(uint16_t pages = 8, std::string_view options = mss500) {
+        listen(0, tcpSocket, "80", pages);
+        handshake(options);
+        EXPECT_EQ(codes(), (Codes{0x40, 0x80}));
+    }
+    void handshake(std::string_view options = mss500) {
+        own = start;
+        send(syn, "", options);
+        Frame answer = receive();
+        EXPECT_EQ(answer.tcp.flags, syn | ack);
+        EXPECT_EQ(answer.tcp.acknowledgement, start + 1);
+        known = answer.tcp.sequence + 1;
+        own = start + 1;
+        send(ack);
+        expectNothing();
+    }
+    // A segment at the host's present position, which stays.
+    void send(uint8_t flags, std::string_view data = {}, std::string_view options = {}) {
+        sendTcp({.from = port,
+                 .to = devicePort,
+                 .sequence = own,
+                 .acknowledgement = flags & ack ? known : 0,
+                 .flags = flags,
+                 .window = window},
+                data, options);
+        expectWhole();
+    }
+    void expectSegment(uint8_t flags, uint32_t sequence, std::string_view data = {}) {
+        Frame frame = receive();
+        EXPECT_EQ(frame.tcp.flags, flags);
+        EXPECT_EQ(frame.tcp.sequence, sequence);
+        EXPECT_EQ(frame.data, data);
+        EXPECT_EQ(frame.tcp.acknowledgement, own);
+        expectWhole();
+    }
+    // Bytes in flight are those that have been read but not released.
+    void expectWhole() {
+        const Socket& socket = sockets[0];
+        uint32_t control = socket.state == SocketState::synSent || socket.state == SocketState::synReceived ||
+                           (socket.finWasSent && socket.sendNext == socket.finSequence + 1 &&
+                            socket.sendUnacknowledged != socket.sendNext);
+        auto buffer = socket.inbandCommands ? SocketBuffer::combined : SocketBuffer::transmit;
+        if (!socket.inUse()) return;
+        EXPECT_EQ(socket.sendNext - socket.sendUnacknowledged,
+                  buffers.BufferPendingRead(buffers.of(0, buffer)) + control);
+    }
+
+    uint32_t own = start; // the host's next number
+    uint32_t known = 0;   // the device's next number, as far as the host knows
+    uint16_t window = 4000;
+};
+
+TEST_F(TcpTest, DataGoesBothWays) {
+    connect();
+    send(ack | psh, "hello");
+    own += 5;
+    expectSegment(ack, known);
+    EXPECT_EQ(read(0), "hello");
+
+    std::string text(1200, '\0');
+    std::iota(text.begin(), text.end(), 'a');
+    write(0, text);
+    device.settle();
+    expectSegment(ack | psh, known, text.substr(0, 500));
+    expectSegment(ack | psh, known + 500, text.substr(500, 500));
+    expectSegment(ack | psh, known + 1000, text.substr(1000));
+    known += 700;
+    send(ack);
+    EXPECT_EQ(buffers.BufferLength(buffers.of(0, SocketBuffer::transmit)), 500);
+    known += 500;
+    send(ack);
+    EXPECT_EQ(buffers.BufferLength(buffers.of(0, SocketBuffer::transmit)), 0);
+    pass(500);
+    expectNothing();
+}
+
+TEST_F(TcpTest, OptionsOfASynLimitSegments) {
+    struct {
+        std::string options;
+        size_t size;
+    } cases[] = {
+        {"", 255},
+        {mss500, 500},
+        {std::string("\1\1\1\1", 4) + mss500, 500},
+        {std::string("\3\3\7\1", 4) + mss500, 500},
+        {std::string("\0\0\0\0", 4) + mss500, 255}, // ended
+        {std::string("\3\0\1\1", 4) + mss500, 255}, // no length
+        {std::string("\3\1\1\1", 4) + mss500, 255},
+        {std::string("\3\x20\1\1", 4) + mss500, 255}, // beyond the end
+        {std::string("\1\1\2\4", 4), 255},
+    };
+    for (auto& [options, size] : cases) {
+        connect(8, options);
+        write(0, std::string(600, 'x'));
+        device.settle();
+        EXPECT_EQ(receive().data.size(), size) << testing::PrintToString(options);
+        command(0, 229);
+        device.testHost().network.sent.clear();
+        command(0, 237);
+        codes();
+    }
+}
+
+TEST_F(TcpTest, RepeatsEverythingFromTheFirstLostByteOn) {
+    connect();
+    std::string text = std::string(500, 'a') + std::string(500, 'b') + std::string(200, 'c');
+    write(0, text);
+    device.settle();
+    for (int i = 0; i < 3; ++i)
+        receive();
+    uint32_t first = known;
+    known = first + 500; // the second segment is lost
+    send(ack);
+    expectNothing();
+    pass(200);
+    expectSegment(ack | psh, first + 500, text.substr(500, 500));
+    expectSegment(ack | psh, first + 1000, text.substr(1000));
+    known = first + 1200;
+    send(ack);
+    pass(500);
+    expectNothing();
+}
+
+// An acknowledgement that was only late, after the device has begun to send again.
+TEST_F(TcpTest, LateAcknowledgementsSpareRepetitions) {
+    connect();
+    write(0, std::string(1400, 'x'));
+    device.settle();
+    uint32_t first = known;
+    device.testHost().network.sent.clear();
+    window = 0;
+    known = first + 100;
+    send(ack); // and now the device sends one segment at most
+    pass(200);
+    device.testHost().network.sent.clear();
+    window = 4000;
+    known = first + 1400;
+    send(ack);
+    expectNothing();
+    EXPECT_EQ(buffers.BufferLength(buffers.of(0, SocketBuffer::transmit)), 0);
+}
+
+TEST_F(TcpTest, TakesOnlyDataThatFollows) {
+    connect();
+    own += 3;
+    send(ack | psh, "later");
+    own -= 3;
+    expectSegment(ack, known); // for what is missing
+    send(ack | psh, "abc");
+    own += 3;
+    expectSegment(ack, known);
+    own -= 1;
+    send(ack | psh, "c, then");
+    own += 7;
+    expectSegment(ack, known);
+    EXPECT_EQ(read(0), "abc, then");
+}
+
+// Otherwise the host would neither take the answers for a sign of loss nor ever get to the end of what is missing.
+TEST_F(TcpTest, OffersNoMoreRoomWhileDataIsMissing) {
+    connect();
+    set(245, uint8_t(0)); // no events
+    window = 0;
+    send(ack | psh, "abc");
+    own += 3;
+    uint16_t room = receive().tcp.window;
+    read(0);
+    write(0, "answer");
+    window = 4000;
+    own += 3;
+    for (std::string_view data : {"", "answer"}) {
+        if (data.empty()) send(ack | psh, "later");
+        Frame frame = receive();
+        EXPECT_EQ(frame.data, data);
+        EXPECT_EQ(frame.tcp.acknowledgement, own - 3);
+        EXPECT_EQ(frame.tcp.window, room);
+    }
+    known += 6;
+    own -= 3;
+    send(ack | psh, "def");
+    own += 3;
+    EXPECT_EQ(receive().tcp.window, room - 3);
+    read(0);
+    device.settle();
+    expectNothing();
+    send(ack | psh, "later");
+    EXPECT_EQ(receive().tcp.window, room - 2); // 3 bytes of "abc" have gone, 5 have come
+}
+
+TEST_F(TcpTest, AcknowledgesOnlyWhatFits) {
+    connect(1);
+    set(245, uint8_t(0));
+    send(ack | psh, std::string(300, 'x'));
+    own += 223;
+    Frame answer = receive();
+    EXPECT_EQ(answer.tcp.acknowledgement, own);
+    EXPECT_EQ(answer.tcp.window, 0);
+
+    // The peer learns of new room once there is much of it, and when it asks.
+    read(0, 50);
+    device.settle();
+    expectNothing();
+    --own;
+    send(ack);
+    ++own;
+    expectSegment(ack, known);
+    read(0, 100);
+    device.settle();
+    EXPECT_EQ(receive().tcp.window, 150);
+    expectNothing();
+}
+
+TEST_F(TcpTest, EndCountsOnlyBehindAllData) {
+    connect(1);
+    set(245, uint8_t(0));
+    own += 10;
+    send(ack | fin);
+    own -= 10;
+    expectSegment(ack, known);
+    send(ack | psh | fin, std::string(230, 'x')); // 223 fit
+    own += 223;
+    expectSegment(ack, known);
+    EXPECT_EQ(codes(), Codes{});
+    EXPECT_EQ(read(0).size(), 223);
+    device.testHost().network.sent.clear();
+
+    send(ack | psh | fin, std::string(7, 'y'));
+    own += 8;
+    expectSegment(ack | fin, known);
+    EXPECT_EQ(codes(), Codes{0xA0});
+    EXPECT_EQ(read(0).size(), 7);
+    ++known;
+    send(ack);
+    EXPECT_EQ(codes(), Codes{0x01});
+    expectNothing();
+}
+
+TEST_F(TcpTest, ClosesBehindItsDataAndRepeatsTheEnd) {
+    connect();
+    window = 500;
+    send(ack);
+    write(0, std::string(700, 'x'));
+    command(0, 227);
+    EXPECT_EQ(codes(), Codes{0xC0});
+    expectSegment(ack | psh, known, std::string(500, 'x'));
+    expectNothing();
+    known += 500;
+    send(ack);
+    expectSegment(ack | psh | fin, known, std::string(200, 'x'));
+    write(0, "too late");
+    pass(200);
+    expectSegment(ack | psh | fin, known, std::string(200, 'x'));
+    known += 200;
+    send(ack);
+    pass(200);
+    expectSegment(ack | fin, known);
+    known += 1;
+    send(ack);
+    expectNothing();
+    EXPECT_EQ(codes(), Codes{});
+
+    send(ack | psh, "nobody reads this");
+    own += 17;
+    expectSegment(ack, known);
+    send(ack | fin);
+    own += 1;
+    expectSegment(ack, known);
+    EXPECT_EQ(codes(), Codes{0x02});
+    EXPECT_EQ(read(0), "");
+    EXPECT_EQ(sockets[0].state, SocketState::idle);
+}
+
+TEST_F(TcpTest, BothSidesCloseAtOnce) {
+    struct {
+        bool known;
+        Codes codes;
+    } cases[] = {{true, {0xC0, 0x02}}, {false, {0xC0, 0xA0, 0x01}}};
+    for (auto& [knows, expected] : cases) {
+        connect();
+        command(0, 227);
+        expectSegment(ack | fin, known);
+        known += knows;
+        send(ack | fin);
+        own += 1;
+        EXPECT_EQ(receive().tcp.acknowledgement, own);
+        known += !knows;
+        if (!knows) send(ack);
+        EXPECT_EQ(codes(), expected);
+        expectNothing();
+    }
+}
+
+TEST_F(TcpTest, RepeatedSynGetsTheSameAnswer) {
+    listen(0, tcpSocket, "80");
+    listen(1, tcpSocket, "80");
+    send(syn, "", mss500);
+    Frame first = receive();
+    pass(50); // the first number of new connections has changed
+    send(syn, "", mss500);
+    Frame second = receive();
+    EXPECT_EQ(second.tcp.flags, syn | ack);
+    EXPECT_EQ(second.tcp.sequence, first.tcp.sequence);
+    pass(200);
+    EXPECT_EQ(receive().tcp.sequence, first.tcp.sequence);
+    own = start + 1;
+    known = first.tcp.sequence + 1;
+    send(ack);
+    EXPECT_EQ(codes(), (Codes{0x40, 0x80}));
+    own = start;
+    send(syn, "", mss500); // one that was long on its way
+    own = start + 1;
+    expectSegment(ack, known);
+    EXPECT_EQ(sockets[1].state, SocketState::idle);
+}
+
+TEST_F(TcpTest, RefusesWhatNobodyWaitsFor) {
+    send(syn);
+    Frame refusal = receive();
+    EXPECT_EQ(refusal.tcp.flags, rst | ack);
+    EXPECT_EQ(refusal.tcp.acknowledgement, start + 1);
+    known = 77;
+    send(ack | psh, "x");
+    refusal = receive();
+    EXPECT_EQ(refusal.tcp.flags, rst);
+    EXPECT_EQ(refusal.tcp.sequence, 77);
+    send(rst);
+    expectNothing();
+
+    // In use: other ports refuse, web ports stay silent, so that a browser tries again.
+    connect();
+    auto ask = [&](uint16_t from) { sendTcp({.from = from, .to = devicePort, .flags = syn}); };
+    ask(1);
+    EXPECT_EQ(receive().tcp.flags, rst | ack);
+    select(0);
+    setText(49, "80");
+    ask(1);
+    expectNothing();
+}
+
+TEST_F(TcpTest, ConnectsToAHost) {
+    struct {
+        uint16_t localPort;
+        bool answered;
+        uint8_t flags;
+        Codes codes;
+    } cases[] = {{0, true, syn | ack, {0x20, 0x60, 0x81}},
+                 {300, true, syn | ack, {0x20, 0x60, 0x81}},
+                 {0, true, rst | ack, {0x20, 0x60, 0x04}},
+                 {0, true, ack, {0x20, 0x60, 0x13}},
+                 {0, false, 0, {0x20, 0x60, 0x0B}}};
+    for (auto& [localPort, answered, flags, expected] : cases) {
+        listen(0, tcpSocket, "");
+        setText(213, "10.0.0.2");
+        set(215, port);
+        set(191, localPort);
+        command(0, 226);
+        receive();
+        sendFrame(packets::typeArp,
+                  bytes(packets::ArpPacket{
+                      .operation = packets::ArpPacket::reply, .senderMac = hostMac, .senderIp = hostIp}));
+        std::vector<TcpHeader> tries{receive().tcp};
+        for (int i = 0; i < (answered ? 1 : 6); ++i) {
+            pass(200);
+            tries.push_back(receive().tcp);
+        }
+        EXPECT_EQ(tries[0].flags, syn);
+        EXPECT_EQ(tries[1].from, localPort ? localPort : tries[0].from + 1);
+        TcpHeader latest = tries.back();
+        if (answered)
+            sendTcp({.from = port,
+                     .to = latest.from,
+                     .sequence = start,
+                     .acknowledgement = latest.sequence + 1,
+                     .flags = flags,
+                     .window = window});
+        else
+            pass(200);
+        EXPECT_EQ(codes(), expected);
+        int last = flags == (syn | ack) ? ack : flags & rst ? 0 : rst;
+        EXPECT_EQ(next().value_or(Frame{.tcp = {.flags = 0}}).tcp.flags, last);
+        command(0, 229);
+        codes();
+    }
+}
+
+TEST_F(TcpTest, AsksAPeerWithoutRoomUntilItGivesUp) {
+    connect();
+    window = 0;
+    send(ack);
+    write(0, "waits");
+    device.settle();
+    expectNothing();
+    for (int i = 0; i < 2; ++i) {
+        pass(200);
+        expectSegment(ack, known - 1); // has to be answered
+        send(ack);
+    }
+    window = 100;
+    send(ack);
+    expectSegment(ack | psh, known, "waits");
+    known += 5;
+    window = 0;
+    for (int i = 0; i < 7; ++i) {
+        send(ack);
+        expectNothing();
+        EXPECT_EQ(codes(), Codes{});
+        pass(200);
+        EXPECT_EQ(receive().tcp.flags, i < 6 ? ack : rst);
+    }
+    EXPECT_EQ(codes(), Codes{0x0C});
+}
+
+TEST_F(TcpTest, SilentPeerIsResetAfterTheTimeout) {
+    connect();
+    set(219, uint16_t(2));
+    pass(100);
+    expectNothing();
+    send(ack);
+    pass(150);
+    EXPECT_EQ(receive().tcp.flags, rst);
+    EXPECT_EQ(codes(), Codes{0x0F});
+}
+
+TEST_F(TcpTest, StrayAcknowledgementEndsTheConnection) {
+    connect();
+    write(0, "12345");
+    device.settle();
+    receive();
+    known += 6;
+    send(ack);
+    EXPECT_EQ(receive().tcp.flags, rst);
+    EXPECT_EQ(codes(), Codes{0x10});
+}
+
+TEST_F(TcpTest, OnlyASynTakesOver) {
+    connect();
+    set(247, uint8_t(3));
+    sendTcp({.from = 1, .to = devicePort, .acknowledgement = 5, .flags = ack | fin}, "", "", otherIp);
+    EXPECT_EQ(receive().tcp.flags, rst);
+    send(ack | psh, "still here");
+    own += 10;
+    expectSegment(ack, known);
+    sendTcp({.from = 1, .to = devicePort, .flags = syn}, "", "", otherIp);
+    EXPECT_EQ(receive().ip.to, otherIp);
+    EXPECT_EQ(codes(), Codes{0x40});
+}
+
+TEST_F(TcpTest, InbandCommandsTravelBetweenTheData) {
+    givePages(0, {8, 1, 1, 1, 0, 1});
+    set(208, uint8_t(tcpSocket));
+    set(193, uint8_t(3));
+    setText(211, "80");
+    set(39, uint8_t(1));
+    handshake();
+    send(ack | psh, "da\xFF");
+    own += 3;
+    receive();
+    send(ack | psh, std::string("\1abc\r\xFF\xFFta\xFF\2", 11) + std::string(300, 'z') + "\r!");
+    own += 313;
+    expectSegment(ack, known);
+    EXPECT_EQ(read(0), "da\xFFta!");
+    EXPECT_EQ(device.text(427), "abc\r");
+    EXPECT_EQ(device.text(50), "abc\r"); // the long one is lost
+    EXPECT_EQ(device.text(50), "");
+
+    setText(51, "re\xFFply");
+    write(0, "x\xFFy");
+    device.settle();
+    expectSegment(ack | psh, known, "re\xFFplyx\xFF\xFFy");
+}
+
+TEST_F(TcpTest, MessagesAreAnnouncedAndSentWhole) {
+    listen(0, tcpSocket, "80");
+    set(251, uint8_t(1));
+    handshake();
+    std::vector<int> sizes;
+    handlers[eventSocketMessage] = [&](const Event& event) {
+        sizes.push_back(event.parameters[0] << 8 | event.parameters[1]);
+    };
+    send(ack | psh, std::string(300, 'x'));
+    own += 300;
+    receive();
+    EXPECT_EQ(sizes, std::vector{300});
+
+    write(0, std::string(600, 'y'));
+    device.settle();
+    expectNothing(); // more than the host takes at once
+    command(0, 229);
+    command(0, 237);
+    handshake();
+    write(0, std::string(500, 'y'));
+    device.settle();
+    EXPECT_EQ(receive().data.size(), 500);
+}
+
+}

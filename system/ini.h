@@ -1,0 +1,62 @@
+#pragma once
+// INI files: read once, changed in memory, written whole.
+
+#include "system/text.h"
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ini {
+
+// Sections and keys are found without regard to case; the first of two equal ones counts. Blanks round names and values
+// are trimmed and one pair of matching quotes round a value is removed. Comments, order and everything that is not
+// touched stay in the file. Values may have any length.
+class File {
+public:
+    File() = default;
+    static File parse(std::string_view text);
+    static File load(std::string_view path); // throws a SystemError when the file can't be read
+
+    std::optional<std::string> find(std::string_view section, std::string_view key) const;
+    std::string text(std::string_view section, std::string_view key, std::string_view missing = {}) const;
+    // The leading digits with their sign; `missing` only when there is no such key.
+    int64_t number(std::string_view section, std::string_view key, int64_t missing = 0) const;
+    bool hasSection(std::string_view section) const;
+    std::vector<std::string> sections() const;
+    std::vector<std::string> keys(std::string_view section) const;
+
+    // A value that readers would trim or unquote gets one more pair of quotes; line breaks in it become blanks.
+    void set(std::string_view section, std::string_view key, std::string_view value);
+    void set(std::string_view section, std::string_view key, int64_t value);
+    void remove(std::string_view section, std::string_view key);
+    void removeSection(std::string_view section);
+
+    std::string content() const;
+    void save(std::string_view path) const; // whole, or a SystemError
+
+private:
+    struct Line {
+        std::string raw;   // as it stands in the file, without its line feed
+        std::string key;   // empty: comment, blank or other text
+        std::string value; // without blanks and quotes
+    };
+    struct Section {
+        std::string name; // the lines before the first section belong to one without a name
+        std::string header;
+        std::vector<Line> lines;
+    };
+    const Section* section(std::string_view name) const;
+    const Line* line(std::string_view section, std::string_view key) const;
+
+    Section& addSection(Section section);
+
+    std::vector<Section> sections_;
+    std::map<std::string, size_t, text::NameOrder> places_; // of the first section with each name
+    bool carriageReturns_ = false;
+};
+
+}

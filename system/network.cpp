@@ -1,0 +1,152 @@
+#include "system/network.h"
+
+#include "system/errors.h"
+#include "system/files.h"
+#include "system/text.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <linux/ethtool.h>
+#include <linux/sockios.h>
+#include <net/if.h>
+#include <net/if_arp.h>
+#include <netinet/in.h>
+#include <netpacket/packet.h>
+#include <poll.h>
+#include <sys/ioctl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace network {
+namespace {
+
+uint32_t ipOf(const sockaddr* address) {
+    return address ? ntohl(reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr) : 0;
+}
+
+sockaddr_in toSystem(Address address) {
+    sockaddr_in result{};
+    result.sin_family = AF_INET;
+    result.sin_addr.s_addr = htonl(address.ip);
+    result.sin_port = htons(address.port);
+    return result;
+}
+
+Address fromSystem(const sockaddr_in& address) { return {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)}; }
+
+std::string describe(const Adapter& adapter) {
+    const bool wireless = files::exists("/sys/class/net/" + adapter.name + "/wireless");
+    const char* kind = adapter.loopback   ? "Loopback"
+                       : wireless         ? "Wireless"
+                       : adapter.ethernet ? "Ethernet"
+                                          : "Network";
+    return text::format("%s (%s)", kind, adapter.name);
+}
+
+}
+
+std::string ipText(uint32_t ip) {
+    return text::format("%u.%u.%u.%u", ip >> 24, ip >> 16 & 255, ip >> 8 & 255, ip & 255);
+}
+
+std::vector<Adapter> adapters() {
+    ifaddrs* entries;
+    if (getifaddrs(&entries) != 0) throw errors::SystemError(errors::last(), "network adapters");
+    std::vector<Adapter> result;
+    // Each adapter has one entry for its hardware and one for each address.
+    for (const ifaddrs* entry = entries; entry; entry = entry->ifa_next) {
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;
+        const auto* hardware = reinterpret_cast<const sockaddr_ll*>(entry->ifa_addr);
+        Adapter adapter;
+        adapter.name = entry->ifa_name;
+        adapter.loopback = entry->ifa_flags & IFF_LOOPBACK;
+        adapter.up = entry->ifa_flags & IFF_UP;
+        adapter.ethernet = hardware->sll_hatype == ARPHRD_ETHER;
+        if (hardware->sll_halen == adapter.mac.size())
+            std::memcpy(adapter.mac.data(), hardware->sll_addr, adapter.mac.size());
+        adapter.description = describe(adapter);
+        result.push_back(adapter);
+    }
+    for (const ifaddrs* entry = entries; entry; entry = entry->ifa_next) {
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_INET) continue;
+        const auto adapter = std::find_if(result.begin(), result.end(),
+                                          [&](const Adapter& known) { return known.name == entry->ifa_name; });
+        if (adapter == result.end() || adapter->ip) continue;
+        adapter->ip = ipOf(entry->ifa_addr);
+        if (!(entry->ifa_flags & IFF_BROADCAST)) continue;
+        const uint32_t broadcast = ipOf(entry->ifa_broadaddr);
+        // The adapter's own address stands for one that nobody has set.
+        adapter->broadcast = broadcast == adapter->ip ? broadcastAddress : broadcast;
+    }
+    freeifaddrs(entries);
+    return result;
+}
+
+bool finishPackets(const std::string& adapter) {
+    const UdpSocket socket({loopbackAddress, 0});
+    bool done = true;
+    for (uint32_t feature : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO}) {
+        ethtool_value off{feature, 0};
+        ifreq request{};
+        adapter.copy(request.ifr_name, sizeof request.ifr_name - 1);
+        request.ifr_data = reinterpret_cast<char*>(&off);
+        done &= ioctl(socket.descriptor(), SIOCETHTOOL, &request) == 0;
+    }
+    return done;
+}
+
+UdpSocket::UdpSocket(Address local) : descriptor_(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {
+    const int yes = 1;
+    const sockaddr_in address = toSystem(local);
+    if (descriptor_ >= 0 && setsockopt(descriptor_, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes) == 0 &&
+        bind(descriptor_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0)
+        return;
+    const errors::Code error = errors::last();
+    if (descriptor_ >= 0) close(descriptor_);
+    throw errors::SystemError(error, text::format("UDP port %u", local.port));
+}
+
+UdpSocket::~UdpSocket() {
+    if (descriptor_ >= 0) close(descriptor_);
+}
+
+UdpSocket::UdpSocket(UdpSocket&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+
+UdpSocket& UdpSocket::operator=(UdpSocket&& other) noexcept {
+    std::swap(descriptor_, other.descriptor_);
+    return *this;
+}
+
+Address UdpSocket::local() const {
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    getsockname(descriptor_, reinterpret_cast<sockaddr*>(&address), &size);
+    return fromSystem(address);
+}
+
+bool UdpSocket::send(std::span<const uint8_t> datagram, Address to) {
+    const sockaddr_in address = toSystem(to);
+    return sendto(descriptor_, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&address),
+                  sizeof address) == ssize_t(datagram.size());
+}
+
+bool UdpSocket::wait(int milliseconds) const {
+    pollfd waiting{descriptor_, POLLIN, 0};
+    return poll(&waiting, 1, milliseconds) > 0;
+}
+
+std::optional<size_t> UdpSocket::receive(std::span<uint8_t> buffer, Address& from) {
+    sockaddr_in address{};
+    socklen_t addressSize = sizeof address;
+    const ssize_t size = recvfrom(descriptor_, buffer.data(), buffer.size(), MSG_TRUNC,
+                                  reinterpret_cast<sockaddr*>(&address), &addressSize);
+    if (size < 0) return {};
+    from = fromSystem(address);
+    return std::min(size_t(size), buffer.size());
+}
+
+}

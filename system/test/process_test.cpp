@@ -1,0 +1,111 @@
+#include "system/errors.h"
+#include "system/process.h"
+#include "testing/locations.h"
+#include "testing/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <thread>
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+using process::Child;
+
+namespace {
+
+process::Result shell(const std::string& script, std::string_view folder = {}) {
+    return process::run({"/bin/sh", "-c", script}, folder);
+}
+
+}
+
+TEST(Process, ExitCodesAndOutputArrive) {
+    struct Case {
+        const char* script;
+        int exitCode;
+        const char* output;
+    };
+    for (const Case& each : {
+             Case{"echo out; echo 100%s >&2; exit 3", 3, "out\n100%s\n"}, Case{"exit 254", -2, ""},
+             Case{"exit 127", 127, ""}, Case{"kill -9 $$", 256 + SIGKILL, ""},
+             Case{"cat; pwd", 0, "/\n"}, // nothing to read, and the folder asked for
+         }) {
+        const process::Result result = shell(each.script, "/");
+        EXPECT_EQ(result.exitCode, each.exitCode) << each.script;
+        EXPECT_EQ(result.output, each.output) << each.script;
+    }
+}
+
+TEST(Process, AFailedStartIsNoExitCode) {
+    const auto codeOf = [](const std::string& program) -> int {
+        try {
+            process::run({program});
+        } catch (const errors::SystemError& error) {
+            return error.code();
+        }
+        return 0;
+    };
+    EXPECT_EQ(codeOf("/none/such"), errors::fileNotFound);
+    EXPECT_EQ(codeOf(sourcePath("README.md")), errors::accessDenied);
+}
+
+// If another child held the pipe's other end, the short ones would last as long as the long ones.
+TEST(Process, ChildrenStartedAtOnceDontShareTheirPipes) {
+    const auto start = std::chrono::steady_clock::now();
+    std::vector<std::thread> threads;
+    for (int number = 0; number < 4; ++number)
+        threads.emplace_back([] {
+            for (int turn = 0; turn < 5; ++turn) {
+                Child slow({"/bin/sleep", "20"});
+                EXPECT_EQ(shell("echo x").output, "x\n");
+                slow.stop();
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
+}
+
+TEST(Process, StoppingEndsTheWholeFamily) {
+    Child child({"/bin/sh", "-c", "setsid sleep 60 & echo started; sleep 60"});
+    EXPECT_EQ(child.readOutput(), "started\n");
+    std::thread other([&] { child.stop(); });
+    while (!child.readOutput().empty()) {
+    } // ends when no member has the pipe any more
+    other.join();
+    EXPECT_EQ(child.wait(), 256 + SIGKILL);
+    EXPECT_EQ(child.wait(), 256 + SIGKILL);
+}
+
+TEST(NamedLock, ASuccessorGetsItWhenTheHolderIsKilled) {
+    const TemporaryFolder folder;
+    const std::string name = folder / "lock";
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t holder = fork();
+    if (holder == 0) {
+        process::NamedLock lock(name);
+        lock.acquire();
+        if (write(ready[1], "x", 1) == 1) pause();
+        _exit(1);
+    }
+    char byte;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    process::NamedLock lock(name), second(name);
+    EXPECT_FALSE(lock.tryAcquire());
+    std::thread killer([&] {
+        usleep(20'000);
+        kill(holder, SIGKILL);
+    });
+    lock.acquire();
+    killer.join();
+    waitpid(holder, nullptr, 0);
+    EXPECT_FALSE(second.tryAcquire());
+    lock.release();
+    EXPECT_TRUE(second.tryAcquire());
+    close(ready[0]);
+    close(ready[1]);
+}

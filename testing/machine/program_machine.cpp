@@ -1,0 +1,407 @@
+#include "testing/machine/program_machine.h"
+
+#include "common/pcode/arithmetic.h"
+#include "system/process.h"
+#include "system/properties.h"
+#include "testing/locations.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+constexpr unsigned firstSyscall = 230; // some numbers need one byte, some two
+
+template <class T> T readAt(const std::vector<uint8_t>& bytes, size_t at) {
+    T value{};
+    if (at + sizeof(T) <= bytes.size()) memcpy(&value, bytes.data() + at, sizeof(T));
+    return value;
+}
+
+}
+
+// One system call while it is answered. Its arguments lie one after the other from address 0 on.
+struct Firmware {
+    ProgramMachine& device;
+    pcode::DataMemory& memory = device.machine->memory;
+    uint32_t next = 0;
+
+    // Arguments, in their order; a reference is an address, and so is the place for the result.
+    template <class T> T value() { return memory.read<T>(std::exchange(next, next + sizeof(T))); }
+    uint32_t reference() { return device.dataBits == 32 ? value<uint32_t>() : value<uint16_t>(); }
+    template <class T> T referenced() { return memory.read<T>(reference()); }
+    std::string text() { return textAt(reference()); }
+
+    // The result's reference comes last.
+    template <class T> void giveBack(T result) { memory.write(reference(), result); }
+    void giveBack(const std::string& result) { putText(reference(), result); }
+
+    std::string textAt(uint32_t address) {
+        const auto bytes = memory.bytes(address + 2, memory.read<uint8_t>(address));
+        return {bytes.begin(), bytes.end()};
+    }
+    void putText(uint32_t address, const std::string& text) {
+        const size_t length = std::min<size_t>(text.size(), memory.read<uint8_t>(address + 1));
+        memory.write(address, uint8_t(length));
+        for (size_t at = 0; at < length; ++at)
+            memory.write(uint32_t(address + 2 + at), text[at]);
+    }
+
+    void compare(bool equal, bool below) {
+        device.machine->registers.flags = uint8_t(equal * pcode::flagZ | below * (pcode::flagC | pcode::flagO));
+    }
+
+    // Arrays and structures begin with the place of their layout: a MOFA_RTTI_TYPE_DESC and the elements.
+    static bool isString(const MOFA_RTTI_ELEMENT_DESC& element) { return element.m_Type == MOFA_RTTI_STRING; }
+    static bool isNested(const MOFA_RTTI_ELEMENT_DESC& element) {
+        return element.m_Type == MOFA_RTTI_ARRAY || element.m_Type == MOFA_RTTI_STRUCT;
+    }
+    // The element at the index, and its address.
+    MOFA_RTTI_ELEMENT_DESC element(uint16_t layout, unsigned index, uint32_t& address) {
+        const auto type = readAt<MOFA_RTTI_TYPE_DESC>(device.readOnlyData, layout);
+        const auto at = [&](unsigned each) {
+            return readAt<MOFA_RTTI_ELEMENT_DESC>(device.readOnlyData,
+                                                  layout + sizeof type + each * sizeof(MOFA_RTTI_ELEMENT_DESC));
+        };
+        address += 2;
+        if (type.m_Type == MOFA_RTTI_ARRAY) {
+            address += index * at(0).m_Size;
+            return at(0);
+        }
+        for (unsigned before = 0; before < index; ++before)
+            address += at(before).m_Size;
+        return at(index);
+    }
+    void initialize(uint32_t address, uint16_t layout) {
+        memory.write(address, layout);
+        const auto type = readAt<MOFA_RTTI_TYPE_DESC>(device.readOnlyData, layout);
+        for (unsigned index = 0; index < type.m_ElementCount; ++index) {
+            uint32_t place = address;
+            const MOFA_RTTI_ELEMENT_DESC inner = element(layout, index, place);
+            if (isString(inner))
+                memory.write(place, uint16_t(inner.m_String.m_MaxLength << 8));
+            else if (isNested(inner))
+                initialize(place, inner.m_TypeDesc);
+        }
+    }
+};
+
+namespace {
+
+template <class T> std::string decimal(T value) { return std::to_string(value); }
+
+template <class T, class Operation> void calculate(Firmware& call, Operation operation) {
+    const T left = call.referenced<T>(), right = call.referenced<T>();
+    call.giveBack(T(operation(left, right)));
+}
+template <class Operation> void calculateReal(Firmware& call, Operation operation) {
+    const float left = call.value<float>(), right = call.value<float>();
+    call.giveBack(float(operation(left, right)));
+}
+
+struct Service {
+    const char* declaration;
+    void (*serve)(Firmware& call);
+};
+
+const Service services[] = {
+    {"!initobj(ByRef item, ByRef layout)",
+     [](Firmware& call) {
+         const uint32_t object = call.reference();
+         call.initialize(object, uint16_t(call.reference()));
+     }},
+    {"!gotoidx(ByRef base, count As Byte, i1 As Word, i2 As Word, i3 As Word, i4 As Word) As Word",
+     [](Firmware& call) {
+         uint32_t address = call.reference();
+         const uint8_t count = call.value<uint8_t>();
+         uint16_t indices[4];
+         for (uint16_t& index : indices)
+             index = call.value<uint16_t>();
+         uint16_t layout = call.memory.read<uint16_t>(address);
+         for (unsigned each = 0; each < count; ++each)
+             layout = call.element(layout, indices[each], address).m_TypeDesc;
+         const uint32_t cell = call.reference();
+         if (call.device.dataBits == 32)
+             call.memory.write(cell, address);
+         else
+             call.memory.write(cell, uint16_t(address));
+     }},
+    {"!objcpy(ByRef target, ByRef source)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference(), source = call.reference();
+         const uint16_t layout = call.memory.read<uint16_t>(source);
+         const auto size = readAt<MOFA_RTTI_TYPE_DESC>(call.device.readOnlyData, layout).m_Size;
+         for (uint32_t at = 0; at < size; ++at)
+             call.memory.write(target + at, call.memory.read<uint8_t>(source + at));
+     }},
+    {"!objtostr(ByRef source, ByRef target As String)",
+     [](Firmware& call) {
+         const uint32_t source = call.reference();
+         const uint16_t size =
+             readAt<MOFA_RTTI_TYPE_DESC>(call.device.readOnlyData, call.memory.read<uint16_t>(source)).m_Size;
+         const auto bytes = call.memory.bytes(source + 2, size - 2u);
+         call.giveBack(std::string(bytes.begin(), bytes.end()));
+     }},
+    {"!strtoobj(ByRef target, ByRef source As String)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference();
+         uint32_t at = target + 2;
+         for (char c : call.text())
+             call.memory.write(at++, c);
+     }},
+
+    {"!strload(ByRef target As String, ByRef data)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference(), data = call.reference();
+         const char* text = reinterpret_cast<const char*>(call.device.readOnlyData.data() + data);
+         call.putText(target, std::string(text + 2, uint8_t(text[0])));
+     }},
+    {"!strcpy(ByRef target As String, ByRef source As String)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference();
+         call.putText(target, call.text());
+     }},
+    {"!strcat(ByRef target As String, ByRef tail As String)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference();
+         call.putText(target, call.textAt(target) + call.text());
+     }},
+    {"!strcmp(ByRef a As String, ByRef b As String)",
+     [](Firmware& call) {
+         const std::string a = call.text(), b = call.text();
+         call.compare(a == b, a < b);
+     }},
+
+    {"!loa32(ByRef target, ByRef data)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference();
+         call.memory.write(target, readAt<uint32_t>(call.device.readOnlyData, call.reference()));
+     }},
+    {"!cpy32(ByRef target, ByRef source)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference();
+         call.memory.write(target, call.referenced<uint32_t>());
+     }},
+    {"!sto32() As Dword", [](Firmware& call) { call.giveBack(uint32_t(uint16_t(call.device.machine->registers.b))); }},
+    {"!sto32i() As Long", [](Firmware& call) { call.giveBack(int32_t(int16_t(call.device.machine->registers.b))); }},
+
+    {"!ladd(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, std::plus()); }},
+    {"!lsub(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, std::minus()); }},
+    {"!lmul(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, std::multiplies()); }},
+    {"!ldiv(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, [](int64_t a, int64_t b) { return b ? a / b : 0; }); }},
+    {"!ldivi(ByRef a As Long, ByRef b As Long) As Long",
+     [](Firmware& call) { calculate<int32_t>(call, [](int64_t a, int64_t b) { return b ? a / b : 0; }); }},
+    {"!lmod(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, [](int64_t a, int64_t b) { return b ? a % b : 0; }); }},
+    {"!lmodi(ByRef a As Long, ByRef b As Long) As Long",
+     [](Firmware& call) { calculate<int32_t>(call, [](int64_t a, int64_t b) { return b ? a % b : 0; }); }},
+    {"!land(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, std::bit_and()); }},
+    {"!lor(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, std::bit_or()); }},
+    {"!lxor(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, std::bit_xor()); }},
+    {"!lshl(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a << b; }); }},
+    {"!lshr(ByRef a As Dword, ByRef b As Dword) As Dword",
+     [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a >> b; }); }},
+    {"!lneg(ByRef a As Dword) As Dword", [](Firmware& call) { call.giveBack(0 - call.referenced<uint32_t>()); }},
+    {"!lnot(ByRef a As Dword) As Dword", [](Firmware& call) { call.giveBack(~call.referenced<uint32_t>()); }},
+    {"!lcmp(ByRef a As Long, ByRef b As Long)",
+     [](Firmware& call) {
+         const uint32_t a = call.referenced<uint32_t>(), b = call.referenced<uint32_t>();
+         call.device.machine->registers.flags = pcode::compare(a, b);
+     }},
+
+    {"!fadd(a As Real, b As Real) As Real", [](Firmware& call) { calculateReal(call, std::plus()); }},
+    {"!fsub(a As Real, b As Real) As Real", [](Firmware& call) { calculateReal(call, std::minus()); }},
+    {"!fmul(a As Real, b As Real) As Real", [](Firmware& call) { calculateReal(call, std::multiplies()); }},
+    {"!fdiv(a As Real, b As Real) As Real", [](Firmware& call) { calculateReal(call, std::divides()); }},
+    {"!fneg(a As Real) As Real", [](Firmware& call) { call.giveBack(-call.value<float>()); }},
+    {"!fcmp(a As Real, b As Real)",
+     [](Firmware& call) {
+         const float a = call.value<float>(), b = call.value<float>();
+         call.compare(a == b, a < b);
+     }},
+    {"!round(a As Real) As Short", [](Firmware& call) { call.giveBack(int16_t(lround(call.value<float>()))); }},
+    {"!lround(a As Real) As Long", [](Firmware& call) { call.giveBack(int32_t(lround(call.value<float>()))); }},
+    {"!ultof(a As Dword) As Real", [](Firmware& call) { call.giveBack(float(call.value<uint32_t>())); }},
+    {"!ltof(a As Long) As Real", [](Firmware& call) { call.giveBack(float(call.value<int32_t>())); }},
+
+    {"chr(code As Byte) As String", [](Firmware& call) { call.giveBack(std::string(1, call.value<char>())); }},
+    {"str(a As Word) As String", [](Firmware& call) { call.giveBack(decimal(call.value<uint16_t>())); }},
+    {"stri(a As Short) As String", [](Firmware& call) { call.giveBack(decimal(call.value<int16_t>())); }},
+    {"lstr(a As Dword) As String", [](Firmware& call) { call.giveBack(decimal(call.value<uint32_t>())); }},
+    {"lstri(a As Long) As String", [](Firmware& call) { call.giveBack(decimal(call.value<int32_t>())); }},
+    {"!fstr(a As Real) As String", [](Firmware& call) { call.giveBack(text::format("%g", call.value<float>())); }},
+    {"val(ByRef text As String) As Word",
+     [](Firmware& call) { call.giveBack(uint16_t(text::leadingNumber(call.text()))); }},
+    {"lval(ByRef text As String) As Long",
+     [](Firmware& call) { call.giveBack(int32_t(text::leadingNumber(call.text()))); }},
+    {"strtof(ByRef text As String) As Real", [](Firmware& call) { call.giveBack(float(atof(call.text().c_str()))); }},
+
+    {"!doevents()", [](Firmware&) {}},
+    {"!gotohtml(position As Dword)", [](Firmware& call) { call.device.pagePosition = call.value<uint32_t>(); }},
+    {"!finalgotohtml(position As Dword)", [](Firmware& call) { call.device.pagePosition = call.value<uint32_t>(); }},
+
+    {"write(ByRef text As String)",
+     [](Firmware& call) {
+         std::string& output = call.device.output;
+         if (!output.empty() && !call.device.isPage) output += ' ';
+         output += call.text();
+     }},
+    {"repeat(text As String(6), times As Byte)",
+     [](Firmware& call) {
+         const std::string text = call.textAt(0);
+         call.next = 8;
+         for (uint8_t times = call.value<uint8_t>(); times; --times)
+             call.device.output += text;
+     }},
+    {"lamp_get() As Word", [](Firmware& call) { call.giveBack(call.device.lampLevel); }},
+    {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},
+};
+
+std::string platformHeader() {
+    std::string header = "Event(1) start()\nEvent(2) tick()\n";
+    unsigned number = firstSyscall;
+    for (const Service& service : services)
+        header += text::format("Syscall(%d) %s\n", number++, service.declaration);
+    return header + text::format("Property lamp.level\nGet = Syscall(%d) As Word\nSet = Syscall(%d)(level As Word)\n"
+                                 "End Property\n",
+                                 number - 2, number - 1);
+}
+
+}
+
+std::string ProgramMachine::compile(const std::string& source, const std::string& object,
+                                    const std::vector<std::string>& options) {
+    files::replace(folder_ / "platform.kph", platformHeader());
+    files::replace(folder_ / "program.kbs", source);
+    std::vector<std::string> command{
+        programPath("bevo"),           "program.kbs", "-pplatform.kph", "-o" + object, text::format("-c%d", codeBits),
+        text::format("-a%d", dataBits)};
+    command.insert(command.end(), options.begin(), options.end());
+    return process::run(command, folder_ / "").output;
+}
+
+// Leaves in the output what went wrong.
+bool ProgramMachine::build(const std::vector<std::string>& sources, const std::vector<std::string>& options) {
+    output.clear();
+    program_ = com::create<IMofaFile>(u"mofa.mofafile");
+    for (const std::string& source : sources) {
+        const std::string object = folder_ / "program.obj";
+        output = compile(source, object, options);
+        if (!output.empty()) return false;
+        const Ref<IMofaFile> linked = com::create<IMofaFile>(u"mofa.mofafile");
+        com::check(linked->Load(Bstr(object)));
+        com::check(program_->LinkObjFile(linked.get()));
+    }
+    com::check(program_->RelocateAndFixup());
+    startMachine();
+    return true;
+}
+
+std::vector<uint8_t> ProgramMachine::section(MOFA_SECTIONS number) const {
+    const auto section = com::get(*program_, &IMofaFile::get_Section, number).as<IMofaSection>();
+    std::vector<uint8_t> bytes(size_t(com::get(*section, &IMofaSection::GetSize)));
+    if (!bytes.empty()) com::check(section->Read(bytes.data(), LONG(bytes.size())));
+    return bytes;
+}
+
+// The memory holds the platform's area, the globals, the return addresses and the frames.
+void ProgramMachine::startMachine() {
+    const LONG platform = com::get(*program_, &IMofaFile::get_PlatformAllocSize);
+    const LONG globals = com::get(*program_, &IMofaFile::get_GlobalAllocSize);
+    const LONG stack = com::get(*program_, &IMofaFile::get_StackSize);
+    const LONG frames = com::get(*program_, &IMofaFile::get_LocalAllocSize);
+    readOnlyData = section(MOFA_SECTION_RDATA);
+    machine = std::make_unique<pcode::Machine>(
+        pcode::AddressWidths{.code = uint8_t(codeBits / 8), .data = uint8_t(dataBits / 8)},
+        size_t(platform + globals + stack + frames));
+    code_ = section(MOFA_SECTION_CODE);
+    machine->load(code_);
+    machine->setStack(uint32_t(platform + globals), uint32_t(stack));
+    execute(0); // the initialisation of globals
+}
+
+// Devices with 16-bit addresses have registers of that width, and this machine's have 32 bits: before each instruction
+// the upper halves become what it takes them for.
+static pcode::Stop stepNarrow(pcode::Machine& machine, const std::vector<uint8_t>& code) {
+    pcode::Stop stop;
+    do {
+        const uint8_t opcode = machine.registers.pc < code.size() ? code[machine.registers.pc] : 0;
+        const bool isUnsigned = opcode == pcode::DIV || opcode == pcode::MOD || opcode == pcode::SHR;
+        for (uint32_t* value : {&machine.registers.a, &machine.registers.b})
+            *value = isUnsigned ? uint16_t(*value) : uint32_t(int16_t(*value));
+        machine.change([](pcode::DebugControl& control) { control = {.debugMode = true, .runFlag = false}; });
+        stop = machine.RunPCode(false, false);
+    } while (stop == pcode::Stop::Paused);
+    return stop;
+}
+
+void ProgramMachine::execute(uint32_t address) {
+    int patience = 100'000;
+    machine->registers.pc = address;
+    pcode::Stop stop;
+    while (true) {
+        stop = dataBits == 16 ? stepNarrow(*machine, code_) : machine->RunPCode(false, true);
+        const unsigned service = machine->syscall - firstSyscall;
+        if (stop != pcode::Stop::Syscall || service >= std::size(services) || !--patience) break;
+        Firmware call{*this};
+        services[service].serve(call);
+    }
+    if (stop != pcode::Stop::HandlerEnded)
+        output += text::format(" [stopped by %d at %x]", stop, machine->registers.pc);
+}
+
+std::string ProgramMachine::run(const std::string& source, const std::vector<std::string>& otherSources) {
+    std::vector<std::string> sources{source};
+    sources.insert(sources.end(), otherSources.begin(), otherSources.end());
+    isPage = false;
+    try {
+        if (!build(sources, {})) return output;
+        Ref<IMofaFunction> start;
+        com::check(program_->FindFunctionByName(Bstr("start"), start.put()));
+        execute(uint32_t(com::get(*com::get(*start, &IMofaFunction::get_Address), &IMofaAddress::get_Address)));
+    } catch (const com::ComError& error) {
+        output += error.what();
+    }
+    return output;
+}
+
+// Text goes out up to "~", which is followed by the address of the code to run. The code says where the text goes on.
+std::string ProgramMachine::serve(const std::string& page) {
+    isPage = true;
+    try {
+        if (!build({page}, {"-h"})) return output;
+        const std::vector<uint8_t> text = section(MOFA_SECTION_FILE_DATA);
+        const size_t digits = size_t(codeBits / 4);
+        for (pagePosition = 0; pagePosition < text.size();) {
+            const char character = char(text[pagePosition++]);
+            if (character != '~') {
+                output += character;
+                continue;
+            }
+            const std::string address(text.begin() + pagePosition, text.begin() + ptrdiff_t(pagePosition + digits));
+            execute(uint32_t(std::stoul(address, nullptr, 16)));
+        }
+    } catch (const com::ComError& error) {
+        output += error.what();
+    }
+    return output;
+}
+
+void expectAll(const std::string& declarations, std::initializer_list<Case> cases) {
+    ProgramMachine small(16, 16), large(24, 32);
+    for (const Case& each : cases) {
+        const std::string source = "Sub print(text As String)\nwrite(text)\nEnd Sub\n" + declarations +
+                                   "\nSub start()\n" + each.statements + "\nEnd Sub\n";
+        EXPECT_EQ(small.run(source), each.printed) << "16 bits: " << each.statements;
+        EXPECT_EQ(large.run(source), each.printed) << "32 bits: " << each.statements;
+    }
+}

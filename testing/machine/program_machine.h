@@ -1,0 +1,52 @@
+#pragma once
+
+#include "common/pcode/machine.h"
+#include "interfaces/mofa.h"
+#include "testing/temporary_folder.h"
+
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <vector>
+
+// A device that runs what the compiler makes. Its firmware is what the compiler itself calls, and:
+//
+//     write(ByRef text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
+class ProgramMachine {
+public:
+    ProgramMachine(int codeBits, int dataBits) : codeBits(codeBits), dataBits(dataBits) {}
+
+    // Compiles and links a program, runs its initialisation and "Sub start()", and gives what it printed, separated by
+    // blanks; or what the compiler, the linker or the machine have against it.
+    std::string run(const std::string& source, const std::vector<std::string>& otherSources = {});
+    // Compiles a page and gives the text that a browser gets. What its code prints stands where the code stood.
+    std::string serve(const std::string& page);
+
+    // What the firmware works on.
+    const int codeBits, dataBits;
+    std::string output;
+    std::vector<uint8_t> readOnlyData;
+    std::unique_ptr<pcode::Machine> machine;
+    uint32_t pagePosition = 0;
+    bool isPage = false;
+    uint16_t lampLevel = 0;
+
+private:
+    bool build(const std::vector<std::string>& sources, const std::vector<std::string>& options);
+    std::string compile(const std::string& source, const std::string& object, const std::vector<std::string>& options);
+    std::vector<uint8_t> section(MOFA_SECTIONS number) const;
+    void startMachine();
+    void execute(uint32_t address);
+
+    TemporaryFolder folder_;
+    Ref<IMofaFile> program_;
+    std::vector<uint8_t> code_;
+};
+
+// Runs the statements as "Sub start()" behind the declarations, on a device with 16-bit addresses and on one with 24
+// and 32 bits. "print" writes a value of any type.
+struct Case {
+    const char* statements;
+    const char* printed;
+};
+void expectAll(const std::string& declarations, std::initializer_list<Case> cases);

@@ -1,0 +1,54 @@
+#pragma once
+// A simulated device that runs as in the program, restarts as often as it likes and keeps its storage. Its MAC address
+// is 0.1.2.3.4.5.
+
+#include "simulator/device/device_threads.h"
+#include "simulator/device/identity.h"
+#include "testing/test_device.h"
+
+class RestartingDevice {
+public:
+    explicit RestartingDevice(Transport& network) {
+        Storage storage(host_);
+        storeMacAddress(storage, {0, 1, 2, 3, 4, 5});
+        host_.otherNetwork = &network;
+        network.open();
+        power_ = std::thread([this] { run(); });
+    }
+    ~RestartingDevice() {
+        isPowered_ = false;
+        host_.restarted.notify();
+        power_.join();
+    }
+
+    uint32_t mailbox() const { return mailbox_; } // for the values of properties
+
+private:
+    struct Host : TestHost {
+        std::atomic<Device*> device = nullptr;
+        Signal restarted;
+
+        void LogMessage(std::string_view) override {}
+        void restart() override { // the device calls it
+            device.load()->switchedOff = true;
+            restarted.notify();
+        }
+    };
+
+    // One power cycle after the other.
+    void run() {
+        while (isPowered_) {
+            auto device = std::make_unique<Device>(host_);
+            host_.device = device.get();
+            DeviceThreads threads(*device);
+            mailbox_ = device->image.mailbox;
+            while (isPowered_ && !device->switchedOff)
+                host_.restarted.wait(100);
+        }
+    }
+
+    Host host_;
+    std::atomic<bool> isPowered_ = true;
+    std::atomic<uint32_t> mailbox_ = 0;
+    std::thread power_;
+};

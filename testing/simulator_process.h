@@ -1,0 +1,98 @@
+#pragma once
+// The whole simulator as a process of its own, without a screen and in a home folder of its own.
+
+#include "system/bytes.h"
+#include "system/files.h"
+#include "system/network.h"
+#include "system/process.h"
+#include "testing/locations.h"
+
+#include <chrono>
+#include <cstring>
+#include <filesystem>
+#include <memory>
+#include <net/if.h>
+#include <sched.h>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <sys/ioctl.h>
+
+// Leaves the computer's network for an empty one, where no other simulator is in the way.
+inline bool hasOwnNetwork() {
+    static const bool has = [] {
+        if (unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) return false;
+        network::UdpSocket socket({network::anyAddress, 0});
+        ifreq loopback{};
+        std::strcpy(loopback.ifr_name, "lo");
+        loopback.ifr_flags = IFF_UP;
+        return ioctl(socket.descriptor(), SIOCSIFFLAGS, &loopback) == 0;
+    }();
+    return has;
+}
+
+class SimulatorProcess {
+public:
+    SimulatorProcess() {
+        if (!ask("_?", 200).empty()) throw std::runtime_error("Close the simulator that runs, and test again.");
+        std::filesystem::remove_all(home);
+        std::filesystem::create_directories(home);
+        start();
+    }
+    ~SimulatorProcess() {
+        kill();
+        std::filesystem::remove_all(home);
+    }
+
+    const std::string home =
+        files::knownFolder(files::KnownFolder::temporary) + "simulator-home-" + std::to_string(getpid()) + "/";
+    std::string storage(const std::string& name) const { return home + "Documents/KvOS Simulator/kvos/" + name; }
+    std::string address; // "_[2.66.172.17.0.2]", to begin commands with
+
+    // Returns when the device answers.
+    void start() {
+        process_ = std::make_unique<process::Child>(std::vector<std::string>{
+            "/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u", "DISPLAY", "-u",
+            "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM", "HOME=" + home, programPath("simulator")});
+        waitForDevice();
+    }
+    void waitForDevice() {
+        std::string found;
+        for (int attempt = 0; attempt < 100 && found.empty(); ++attempt)
+            found = ask("_?", 200);
+        address = found.empty() ? "" : "_" + found.substr(0, found.find(']') + 1);
+    }
+    void kill() { // with the successor of a restart
+        process_->stop();
+        process_->wait();
+    }
+
+    // The next datagram from the device; "" after the time.
+    std::string receive(int milliseconds = 5000) {
+        if (!socket_.wait(milliseconds)) return {};
+        std::array<uint8_t, 1024> buffer;
+        network::Address from;
+        auto size = socket_.receive(buffer, from);
+        return size ? std::string(textOf(std::span(buffer).first(*size))) : "";
+    }
+    std::string ask(std::string_view datagram, int milliseconds = 5000) {
+        socket_.send(bytesOf(datagram), {network::loopbackAddress, 65535});
+        return receive(milliseconds);
+    }
+    // A command to this device; the reply without its address.
+    std::string command(std::string_view text) {
+        std::string reply = ask(address + std::string(text));
+        return reply.substr(std::min(reply.size(), reply.find(']') + 1));
+    }
+
+private:
+    // All simulators of a network use the same port, so one test at a time.
+    struct Turn {
+        Turn() {
+            if (!hasOwnNetwork()) lock.acquire();
+        }
+        process::NamedLock lock{files::knownFolder(files::KnownFolder::temporary) + "simulator-port.lock"};
+    } turn_;
+    std::unique_ptr<process::Child> process_;
+    network::UdpSocket socket_{{network::loopbackAddress, 0}};
+};

@@ -1,0 +1,121 @@
+// The road that every application takes: it is built, uploaded to the simulator, stopped in a line, looked into,
+// changed and sent on.
+
+#include "launch/session.h"
+#include "testing/application.h"
+#include "testing/device_client.h"
+#include "testing/locations.h"
+#include "testing/simulator_process.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// A variable as it is when the program reaches a line, named by its text.
+struct Stop {
+    const char* line;
+    const char* variable;
+    uint32_t size, value;
+};
+
+struct Journey {
+    const char* project;
+    Stop first;
+    uint32_t changed;
+    Stop second;
+};
+
+// The printed name of a test's parameter.
+void PrintTo(const Journey& journey, std::ostream* out) { *out << journey.project; }
+
+class Projects : public testing::TestWithParam<Journey> {};
+
+LONG lineOf(const std::string& source, std::string_view text) {
+    LONG number = 1;
+    for (const std::string& line : text::split(files::readText(source), '\n')) {
+        if (line.find(text) != line.npos) return number;
+        ++number;
+    }
+    throw std::runtime_error("no line " + std::string(text));
+}
+
+TEST_P(Projects, LeadsFromSourceToAChangedVariable) {
+    auto [project, first, changed, second] = GetParam();
+    ProjectCopy copy(project);
+    copy.change(copy.name() + ".kpr", "debug=off", "debug=on");
+    process::Result result = make(copy.file());
+    ASSERT_EQ(result.exitCode, 0) << result.output;
+
+    SimulatorProcess simulator;
+    auto client = com::make<Client>(com::create<IUnknown>(u"norik.udpdevice"));
+    IKvDebuggee* debuggee = client->debuggee.get();
+    std::string address(simulator.address, 2, simulator.address.size() - 3); // of "_[2.66.172.17.0.2]"
+    EXPECT_EQ(client->connect(address), "UDP connection established");
+    EXPECT_EQ(client->load(copy.image()), "Application file successfully loaded into the target.");
+    client->stateAfter(debuggee->BeginDebug());
+
+    ProgramDatabase database(copy.database());
+    std::string source = copy / "main.kbs";
+    uint32_t firstLine = database.line(source, lineOf(source, first.line));
+    uint32_t secondLine = database.line(source, lineOf(source, second.line));
+    uint32_t variable = database.variable(first.variable, firstLine);
+    EXPECT_EQ(client->pcAfter(debuggee->RunTo(firstLine)), firstLine);
+    EXPECT_EQ(client->valueAt(variable, first.size), first.value);
+    client->outcome(debuggee->WriteMemory(variable, first.size, &changed));
+    EXPECT_EQ(client->pcAfter(debuggee->RunTo(secondLine)), secondLine);
+    EXPECT_EQ(client->valueAt(database.variable(second.variable, secondLine), second.size), second.value);
+    client->leave();
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Road, Projects,
+    testing::Values(
+        Journey{"samples/lamps", {"If seconds = 4", "seconds", 1, 1}, 4, {"current = (current + 1)", "seconds", 1, 0}},
+        Journey{"samples/counter", {"number = number +", "number", 2, 0}, 99, {"number = number +", "number", 2, 100}},
+        Journey{"samples/diary", {"If fd.size > lines", "start", 4, 1}, 5, {"fd.seek(start)", "start", 4, 5}},
+        Journey{"samples/echo", {"sock.number = number", "number", 1, 0}, 3, {"sys.allocate()", "number", 1, 4}},
+        Journey{"samples/page", {"sock.number = number", "number", 1, 0}, 7, {"sys.allocate()", "number", 1, 8}},
+        Journey{"tests/language", {"If i = 2", "i", 2, 0xFFFF}, 2, {"If i = 8", "i", 2, 3}}),
+    [](auto& info) { return std::string(path::fileNameOf(info.param.project)); });
+
+TEST(Road, WrongLineIsNamedAndTheOldApplicationStays) {
+    ProjectCopy project("samples/lamps");
+    ASSERT_EQ(make(project.file()).exitCode, 0);
+    SimulatorProcess simulator;
+    Session(*protocol::parseRequest(simulator.address)->address).load(project.image());
+    simulator.waitForDevice();
+    std::string running = simulator.command("X");
+    EXPECT_TRUE(running.ends_with("/lamps")) << running;
+
+    project.change("main.kbs", "seconds = 0", "seconds = zero");
+    process::Result result = make(project.file());
+    EXPECT_NE(result.exitCode, 0);
+    EXPECT_THAT(result.output, testing::HasSubstr("main.kbs(16): error C1013: undeclared identifier 'zero'"));
+    EXPECT_EQ(simulator.command("X"), running);
+}
+
+// The page and the echo need a network, which is made as ./run makes it; what they leave there goes with it.
+TEST(Road, PageAndEchoAnswerOverTheNetwork) {
+    ProjectCopy page("samples/page"), echo("samples/echo");
+    ASSERT_EQ(make(page.file()).exitCode, 0);
+    ASSERT_EQ(make(echo.file()).exitCode, 0);
+    TemporaryFolder home;
+    auto runInNetwork = [&](const std::string& script) {
+        return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "HOME=" + home / "",
+                             "QT_QPA_PLATFORM=offscreen", "PATH=" + binFolder() + ":/usr/sbin:/usr/bin:/sbin:/bin",
+                             "unshare", "--net", "--pid", "--fork", "--kill-child", "--mount-proc", "sh", "-c",
+                             "ip link set lo up; " + script});
+    };
+    if (runInNetwork("ip link add near type veth peer name far").exitCode)
+        GTEST_SKIP() << "needs the right to make networks";
+    std::string output = runInNetwork("launch --network " + page.image() +
+                                      "; curl -s -m 9 http://10.9.8.2/ http://10.9.8.2/style.css" //
+                                      "; launch --network " +
+                                      echo.image() + "; (echo hello; sleep 1) | curl -sN -m 2 telnet://10.9.8.2:7")
+                             .output;
+    for (const char* part :
+         {"/page\n", "visit number 1.", "<td>9</td><td>81</td>", "text-align: right", "/echo\nhello\n"})
+        EXPECT_THAT(output, testing::HasSubstr(part));
+}
+
+}

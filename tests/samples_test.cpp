@@ -1,0 +1,66 @@
+// What the samples and templates show, and what the test project reports.
+
+#include "simulator/display/display.h"
+#include "simulator/flash_disk/flash_files.h"
+#include "testing/application.h"
+#include "testing/locations.h"
+
+namespace {
+
+TEST(Samples, LampsFollowTheirPattern) {
+    Application application(ProjectCopy("samples/lamps"));
+    TestDevice& device = application.device;
+    std::string seen;
+    for (int step = 0; step < 4; ++step) {
+        application.run(20);
+        seen += device.panel.greenLamp ? 'G' : device.panel.redLamp ? 'R' : '-';
+    }
+    EXPECT_EQ(seen, "G-G-");
+}
+
+TEST(Samples, CounterCountsAndObeysItsKeys) {
+    Application application(ProjectCopy("samples/counter"));
+    TestDevice& device = application.device;
+    auto press = [&](uint8_t key) {
+        device.panel.key = key;
+        application.run(10);
+        device.panel.key = Panel::noKey;
+        application.run(10);
+    };
+    application.run(100);
+    EXPECT_EQ(application.value<int16_t>("number"), 3);
+    press(2);
+    int16_t stopped = application.value<int16_t>("number");
+    press(4);
+    EXPECT_EQ(application.value<int16_t>("number"), stopped);
+    EXPECT_EQ(device.part<Display>().foreground, 0x001F); // red
+    press(1);
+    application.run(100);
+    EXPECT_LT(application.value<int16_t>("number"), stopped);
+}
+
+TEST(Samples, DiaryKeepsALineForEachStart) {
+    ProjectCopy project("samples/diary");
+    Application application(project);
+    auto& files = application.device.part<FlashFiles>();
+    EXPECT_EQ(files.size(), 24u);
+    files.FileSetPointer(1);
+    EXPECT_EQ(files.FileRead(24).substr(16), " start  ");
+}
+
+TEST(Samples, LanguageProjectComesToTheRightResults) {
+    Application application(ProjectCopy("tests/language"));
+    application.run(60);
+    EXPECT_EQ(application.text("report"),
+              "Hello; circle=157 25; sum=16; 6420 5; none few few many many; a=40 b=5; 10.0.0.42:80 yes udp; ticks");
+}
+
+TEST(Samples, TemplatesBuild) {
+    const std::string templates = "platforms/simulator/templates/";
+    for (const std::string& name : files::list(sourcePath(templates))) {
+        ProjectCopy project(templates + name + "src");
+        EXPECT_EQ(make(project.file()).exitCode, 0) << name;
+    }
+}
+
+}
