@@ -5,6 +5,7 @@
 #
 #   common_library(container system interfaces)    code that is compiled into several deliverables
 #   component(mofa container pcode)                a component library; its code is also there as mofa_core
+#   plug_in(colra)                                 a library loaded by name; it exports what exports.map lists
 #   program(bevo tools NEEDS mofa)                 a program that begins in main.cpp; the rest is bevo_core
 #   room_test(bevo_core NEEDS bevo bindo THREADS)  the room's tests, as build/tests/bevo_test
 #   benchmark(basic bevo_core NEEDS mofa)          in bench/: basic.cpp, as build/bench/bench_basic
@@ -83,6 +84,16 @@ function(component name)
   add_dependencies(${name} register_component)
   add_dependencies(components ${name})
   ready_with(${name} ${_NEEDS})
+endfunction()
+
+function(plug_in name)
+  common_library(${name}_core system interfaces ${ARGN})
+  set(exports ${CMAKE_CURRENT_SOURCE_DIR}/exports)
+  add_library(${name} MODULE ${exports}.cpp)
+  target_link_libraries(${name} PRIVATE ${name}_core)
+  target_link_options(${name} PRIVATE "LINKER:--version-script=${exports}.map" LINKER:--no-undefined)
+  set_target_properties(${name} PROPERTIES LINK_DEPENDS ${exports}.map)
+  ready_with(${name})
 endfunction()
 
 function(program name)
