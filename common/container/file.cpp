@@ -1,7 +1,9 @@
 #include "common/container/file.h"
 
 #include "system/bytes.h"
+#include "system/files.h"
 #include "system/host.h"
+#include "system/text.h"
 
 #include <algorithm>
 #include <cstring>
@@ -166,6 +168,21 @@ std::vector<uint8_t> File::save(Kind kind) {
     std::vector<uint8_t> file;
     save(kind, [&](std::span<const uint8_t> piece) { appendBytes(file, piece); });
     return file;
+}
+
+void File::saveAs(Kind kind, const std::string& path) {
+    std::optional<files::Replacement> output;
+    try {
+        output.emplace(path);
+        save(kind, [&](std::span<const uint8_t> piece) { output->write(piece); });
+        // A build writes many objects, and compiles a damaged one again.
+        using Content = files::Replacement::Content;
+        output->commit(kind == Kind::object ? Content::renewable : Content::unique);
+    } catch (const errors::SystemError& error) {
+        const char* format = output ? "error writing file '%s'" : "unable to create file '%s': %S (%d)";
+        throw com::ComError(HRESULT_FROM_WIN32(error.code()),
+                            text::formatWide(format, path, errors::message(error.code()), error.code()));
+    }
 }
 
 MOFA_HEADER File::makeHeader(Kind kind) {

@@ -57,6 +57,8 @@ public:
     using Output = std::function<void(std::span<const uint8_t>)>;
     void save(Kind kind, const Output& write);
     std::vector<uint8_t> save(Kind kind); // the same in one piece
+    // The same to the disk. A failure is thrown as a ComError that names the path.
+    void saveAs(Kind kind, const std::string& path);
     // Empties sections, names and allocation sizes; flags, source path and configuration stay.
     void clear();
 

@@ -8,7 +8,7 @@ namespace mofa {
 
 // The instruction at an address of a section, or none behind its end. Refuses bytes that are no instruction.
 std::optional<pcode::Instruction> instructionAt(const Model& model, const std::vector<uint8_t>& section, DWORD address);
-// "@000013 ?F:f", "imm 5 (0x05)"; unknown names are "(?)", no operand gives an empty text.
+// The operand of the instruction at that address.
 std::string operandText(const Model& model, const Lookup& lookup, const pcode::Instruction& instruction, LONG address);
 
 }

@@ -1,14 +1,16 @@
 #include "mofa/model/reader.h"
 
+#include "common/container/records.h"
 #include "mofa/linking/dependencies.h"
 #include "mofa/model/failure.h"
-#include "system/bytes.h"
 
 #include <algorithm>
 
 namespace mofa {
 
 namespace {
+
+using container::readList;
 
 constexpr DWORD highestEvent = 0xFFFF;
 
@@ -45,20 +47,7 @@ private:
 
     // Hands each record of a section to `use`, which reads what follows it.
     template <class Record, class Use> void forEach(MOFA_SECTIONS section, const char* incomplete, Use&& use) {
-        ByteReader reader(model_.file->bytes(section));
-        while (reader.left()) {
-            auto record = reader.read<Record>();
-            if (!reader.failed()) use(record, reader);
-            if (reader.failed()) refuse(incomplete);
-        }
-    }
-
-    // A counted list that follows a record; an impossible count gives none and fails the reader.
-    template <class Record> static std::vector<Record> readList(ByteReader& reader, DWORD count) {
-        auto bytes = reader.readBytes(uint64_t(count) * sizeof(Record));
-        std::vector<Record> records(bytes.size() / sizeof(Record));
-        if (!bytes.empty()) std::memcpy(static_cast<void*>(records.data()), bytes.data(), bytes.size());
-        return records;
+        if (!container::forEachRecord<Record>(model_.file->bytes(section), use)) refuse(incomplete);
     }
 
     Name name(DWORD symbol) const {

@@ -49,19 +49,10 @@ container::Kind kindOf(MOFA_SAVE_OPTIONS options) {
 
 void save(container::File& file, const std::string& path, MOFA_SAVE_OPTIONS options) {
     const container::Kind kind = kindOf(options);
-    std::optional<files::Replacement> output;
     try {
-        output.emplace(path);
-    } catch (const errors::SystemError& error) {
-        fail(error.code(), "unable to create file '%s': %S (%d)", path, errors::message(error.code()), error.code());
-    }
-    try {
-        file.save(kind, [&](std::span<const uint8_t> bytes) { output->write(bytes); });
-        // A build writes many objects, and compiles a damaged one again.
-        using Content = files::Replacement::Content;
-        output->commit(kind == container::Kind::object ? Content::renewable : Content::unique);
-    } catch (const errors::SystemError& error) {
-        fail(error.code(), "error writing file '%s'", path);
+        file.saveAs(kind, path);
+    } catch (const com::ComError& error) {
+        fail(error.code(), "%s", error.description());
     }
 }
 
