@@ -123,10 +123,13 @@ std::string message(LONG win32Code) {
     return text ? text : unknown(win32Code);
 }
 
+const char* knownMessage(HRESULT result) {
+    const bool isWin32 = result == S_OK || (uint32_t(result) & 0xFFFF0000) == 0x80070000;
+    return isWin32 ? find(win32Texts, result & 0xFFFF) : find(resultTexts, result);
+}
+
 std::string resultMessage(HRESULT result) {
-    if (const char* text = find(resultTexts, result)) return text;
-    bool isWin32 = (uint32_t(result) & 0xFFFF0000) == 0x80070000;
-    if (const char* text = isWin32 ? find(win32Texts, result & 0xFFFF) : nullptr) return text;
+    if (const char* text = knownMessage(result)) return text;
     // From here on each interface has meanings of its own.
     constexpr HRESULT firstOfInterfaces = HRESULT(0x80040200), lastOfInterfaces = HRESULT(0x8004FFFF);
     if (result >= firstOfInterfaces && result <= lastOfInterfaces)

@@ -53,6 +53,7 @@ Code last(); // of the calling thread's errno
 // "The system cannot find the file specified." without a line break; "Unknown error 0x%08X" for other codes.
 std::string message(LONG win32Code);
 std::string resultMessage(HRESULT result); // also the common E_ codes
+const char* knownMessage(HRESULT result);  // null for a result without a text of its own
 
 // A failed operation on the system: its code, and the file or thing that it was about.
 class SystemError : public std::runtime_error {

@@ -14,7 +14,6 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <pwd.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -65,9 +64,7 @@ std::string entryInAnyCase(const std::string& folder, std::string_view name) {
 
 class Descriptor {
 public:
-    Descriptor(const std::string& path, int flags) : value_(open(path.c_str(), flags | O_CLOEXEC, 0666)) {
-        if (value_ < 0) fail(path);
-    }
+    Descriptor(const std::string& path, int flags) : value_(openDescriptor(path, flags)) {}
     ~Descriptor() { close(value_); }
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
@@ -300,9 +297,7 @@ std::vector<std::string> list(std::string_view folder, std::string_view pattern)
     return names;
 }
 
-Input::Input(std::string_view path) : path_(resolve(path)), descriptor_(open(path_.c_str(), O_RDONLY | O_CLOEXEC)) {
-    if (descriptor_ < 0) fail(path_);
-}
+Input::Input(std::string_view path) : path_(resolve(path)), descriptor_(openDescriptor(path_, O_RDONLY)) {}
 
 Input::~Input() { close(descriptor_); }
 
@@ -324,27 +319,11 @@ size_t Input::read(uint64_t offset, std::span<uint8_t> bytes) const {
     return size;
 }
 
-Mapping::Mapping(std::string_view path) {
+int openDescriptor(std::string_view path, int flags) {
     const std::string real = resolve(path);
-    const Descriptor file(real, O_RDONLY);
-    struct stat information;
-    if (fstat(file, &information) != 0) fail(real);
-    const size_t size = size_t(information.st_size);
-    if (size == 0) return;
-    void* start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
-    if (start == MAP_FAILED) fail(real);
-    bytes_ = {static_cast<const uint8_t*>(start), size};
-}
-
-Mapping::~Mapping() {
-    if (!bytes_.empty()) munmap(const_cast<uint8_t*>(bytes_.data()), bytes_.size());
-}
-
-Mapping::Mapping(Mapping&& other) noexcept : bytes_(std::exchange(other.bytes_, {})) {}
-
-Mapping& Mapping::operator=(Mapping&& other) noexcept {
-    std::swap(bytes_, other.bytes_);
-    return *this;
+    const int descriptor = open(real.c_str(), flags | O_CLOEXEC, 0666);
+    if (descriptor < 0) fail(real);
+    return descriptor;
 }
 
 std::string currentFolder() {

@@ -77,18 +77,8 @@ private:
     int descriptor_;
 };
 
-// A file's bytes, mapped read-only.
-class Mapping {
-public:
-    explicit Mapping(std::string_view path);
-    ~Mapping();
-    Mapping(Mapping&& other) noexcept;
-    Mapping& operator=(Mapping&& other) noexcept;
-    std::span<const uint8_t> bytes() const { return bytes_; }
-
-private:
-    std::span<const uint8_t> bytes_;
-};
+// open(2) with these flags; the descriptor closes on exec, and is the caller's to close.
+int openDescriptor(std::string_view path, int flags);
 
 std::string currentFolder();
 void changeFolder(std::string_view path);

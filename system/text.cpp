@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <climits>
+#include <clocale>
 #include <cstdio>
 #include <cstring>
 #include <limits>
@@ -63,7 +64,7 @@ int decode(const char* at, const char* end, char32_t& character) {
     return character < smallest[length] || isSurrogate || character > 0x10FFFF ? 0 : length;
 }
 
-char* encode(char32_t character, char* to) {
+char* encodeValid(char32_t character, char* to) {
     if (character < 0x80) {
         *to++ = char(character);
     } else if (character < 0x800) {
@@ -84,7 +85,59 @@ char* encode(char32_t character, char* to) {
 
 bool isHighSurrogate(char16_t unit) { return (unit & 0xFC00) == 0xD800; }
 bool isLowSurrogate(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
+bool isEscapedByte(char32_t code) { return code >= escapedByte + 0x80 && code <= escapedByte + 0xFF; }
+bool isCharacter(char32_t code) { return code < 0xD800 || (code >= 0xE000 && code <= 0x10FFFF); }
 
+// While it lives, the C library prints this thread's numbers with a point, whatever the user's locale is.
+class PlainLocale {
+public:
+    PlainLocale() : previous_(uselocale(plain())) {}
+    ~PlainLocale() { uselocale(previous_); }
+
+private:
+    static locale_t plain() {
+        static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
+        return locale;
+    }
+
+    locale_t previous_;
+};
+
+}
+
+Character firstCharacter(std::string_view utf8) {
+    char32_t code = 0;
+    const int length = decode(utf8.data(), utf8.data() + utf8.size(), code);
+    return length ? Character{code, size_t(length)} : Character{char32_t(escapedByte | uint8_t(utf8[0])), 1};
+}
+
+Character firstCharacter(std::u16string_view utf16) {
+    if (!isHighSurrogate(utf16[0]) || utf16.size() < 2 || !isLowSurrogate(utf16[1])) return {utf16[0], 1};
+    return {0x10000 + (char32_t(utf16[0] & 0x3FF) << 10) + (utf16[1] & 0x3FF), 2};
+}
+
+size_t cutOffLength(std::string_view utf8) {
+    const size_t length = size_t(sequenceLength(uint8_t(utf8[0])));
+    const auto continues = [](char c) { return (c & 0xC0) == 0x80; };
+    return length > utf8.size() && std::all_of(utf8.begin() + 1, utf8.end(), continues) ? length : 0;
+}
+
+size_t cutOffLength(std::u16string_view utf16) { return utf16.size() == 1 && isHighSurrogate(utf16[0]) ? 2 : 0; }
+
+char* encode(char32_t code, char* to) {
+    if (!isEscapedByte(code)) return encodeValid(isCharacter(code) ? code : replacement, to);
+    *to++ = char(code);
+    return to;
+}
+
+char16_t* encode(char32_t code, char16_t* to) {
+    if (!isCharacter(code) && !isEscapedByte(code)) code = replacement;
+    if (code >= 0x10000) {
+        *to++ = char16_t(0xD7C0 + (code >> 10));
+        code = 0xDC00 | (code & 0x3FF);
+    }
+    *to++ = char16_t(code);
+    return to;
 }
 
 size_t widenTo(char16_t* to, std::string_view utf8) {
@@ -95,18 +148,9 @@ size_t widenTo(char16_t* to, std::string_view utf8) {
         size_t ascii = copyAscii(at, size_t(end - at), to);
         at += ascii, to += ascii;
         for (int i = 0; i < 8 && at != end; ++i) {
-            char32_t character = 0;
-            int length = decode(at, end, character);
-            if (!length) {
-                *to++ = char16_t(escapedByte | uint8_t(*at++));
-                continue;
-            }
-            at += length;
-            if (character >= 0x10000) {
-                *to++ = char16_t(0xD7C0 + (character >> 10));
-                character = 0xDC00 | (character & 0x3FF);
-            }
-            *to++ = char16_t(character);
+            const Character character = firstCharacter({at, size_t(end - at)});
+            at += character.length;
+            to = encode(character.code, to);
         }
     }
     return size_t(to - start);
@@ -127,14 +171,10 @@ std::string narrow(std::u16string_view utf16) {
 
     utf8.resize(ascii + (utf16.size() - ascii) * 3);
     char* to = utf8.data() + ascii;
-    for (size_t i = ascii; i < utf16.size(); ++i) {
-        char16_t unit = utf16[i];
-        if (isHighSurrogate(unit) && i + 1 < utf16.size() && isLowSurrogate(utf16[i + 1]))
-            to = encode(0x10000 + (char32_t(unit & 0x3FF) << 10) + (utf16[++i] & 0x3FF), to);
-        else if (unit >= escapedByte + 0x80 && unit <= escapedByte + 0xFF)
-            *to++ = char(unit);
-        else
-            to = encode(isHighSurrogate(unit) || isLowSurrogate(unit) ? replacement : unit, to);
+    for (utf16.remove_prefix(ascii); !utf16.empty();) {
+        const Character character = firstCharacter(utf16);
+        utf16.remove_prefix(character.length);
+        to = encode(character.code, to);
     }
     utf8.resize(size_t(to - utf8.data()));
     return utf8;
@@ -299,6 +339,7 @@ private:
         if (field.prefix) format += '#';
         format += "*.*";
         format += isOneOf("fFeEgGaA", field.conversion) ? field.conversion : 'g';
+        const PlainLocale locale;
         int width = int(field.width);
         int length = std::snprintf(nullptr, 0, format.c_str(), width, field.precision, value);
         if (length < 0) return;

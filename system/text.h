@@ -17,6 +17,20 @@ std::string narrow(std::u16string_view utf16);
 // Widens into a buffer with at least as many units as the text has bytes; gives the number of units written.
 size_t widenTo(char16_t* to, std::string_view utf8);
 
+// The same, one character at a time.
+struct Character {
+    char32_t code;
+    size_t length; // in units of the text, which is not empty
+};
+Character firstCharacter(std::string_view utf8);
+Character firstCharacter(std::u16string_view utf16);
+// The full length of a first character that the end of the text cuts off, or 0.
+size_t cutOffLength(std::string_view utf8);
+size_t cutOffLength(std::u16string_view utf16);
+// Write up to four bytes, or two units, and give the end. A number that is no character is written as U+FFFD.
+char* encode(char32_t code, char* to);
+char16_t* encode(char32_t code, char16_t* to);
+
 template <class T>
 concept Enumeration = std::is_enum_v<T>;
 
@@ -50,7 +64,7 @@ private:
 };
 
 // printf's flags, width, precision (also "*") and length letters, with %d %i %u %x %X %o %c %s %S %f %e %g %p %%. A
-// missing argument prints nothing. There is no limit on the length.
+// missing argument prints nothing. There is no limit on the length, and the locale has no say.
 std::string formatList(std::string_view format, const Argument* arguments, size_t count);
 template <class... Values> std::string format(std::string_view format, const Values&... values) {
     const Argument arguments[] = {Argument(values)..., Argument(0)};

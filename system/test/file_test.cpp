@@ -100,12 +100,3 @@ TEST(Files, AKilledWriterLeavesTheOldOrTheNewFile) {
         ASSERT_TRUE(found == contents[0] || found == contents[1]) << "cut after " << found.size() << " bytes";
     }
 }
-
-TEST(Files, MappingsHoldTheWholeFile) {
-    const TemporaryFolder folder;
-    files::replace(folder / "full", "abc");
-    files::replace(folder / "empty", "");
-    const files::Mapping full(folder / "FULL"), empty(folder / "empty");
-    EXPECT_THAT(full.bytes(), ElementsAre('a', 'b', 'c'));
-    EXPECT_TRUE(empty.bytes().empty());
-}
