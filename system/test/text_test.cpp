@@ -1,6 +1,10 @@
+#include "system/process.h"
 #include "system/text.h"
+#include "testing/temporary_folder.h"
 
 #include <gtest/gtest.h>
+
+#include <clocale>
 
 using namespace std::string_literals;
 
@@ -86,4 +90,18 @@ TEST(Text, LeadingNumbersStopAtTheFirstOtherCharacter) {
     };
     for (const auto& [text, number] : cases)
         EXPECT_EQ(text::leadingNumber(text), number) << text;
+}
+
+TEST(Text, RealsHaveAPointInEveryLocale) {
+    const TemporaryFolder folder;
+    files::replace(folder / "source",
+                   "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n");
+    process::run({"/usr/bin/localedef", "--force", "-i", folder / "source", folder / "comma"});
+    setenv("LOCPATH", (folder / "").c_str(), true);
+    const bool hasComma = std::setlocale(LC_NUMERIC, "comma");
+    unsetenv("LOCPATH");
+    if (!hasComma) GTEST_SKIP() << "This machine can't make a locale.";
+    EXPECT_EQ(text::format("%.1f %g", 1.5, 0.25), "1.5 0.25");
+    EXPECT_EQ(std::to_string(1.5), "1,500000");
+    std::setlocale(LC_NUMERIC, "C");
 }
