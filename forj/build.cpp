@@ -133,7 +133,13 @@ std::string Build::imageParts(std::string_view libraries) const {
     return joined(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders());
 }
 
+ExitCode refuseOutput(const Project& project) {
+    print("unable to write '%s': it belongs to the project\n", project.output);
+    return exitNotLinked;
+}
+
 ExitCode Build::link() {
+    if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_);
     print("Linking...\n");
     for (const std::string& object : objects_)
         upToDate_.addInput(object);

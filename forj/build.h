@@ -11,6 +11,9 @@
 #include <string>
 #include <vector>
 
+// For an image that would take the place of a file that the project is made of.
+ExitCode refuseOutput(const Project& project);
+
 class Build {
 public:
     Build(const BuildOptions& options, const Project& project, const PlatformInfo& platform);

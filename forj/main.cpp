@@ -65,10 +65,7 @@ ExitCode build(const BuildOptions& options) {
         print("Cannot build empty project\n");
         return exitNoProject;
     }
-    if (isOutputNeeded(project, options)) {
-        print("unable to write '%s': it belongs to the project\n", project.output);
-        return exitNotLinked;
-    }
+    if (isOutputNeeded(project, options)) return refuseOutput(project);
     return Build(options, project, platform).run();
 }
 

@@ -7,6 +7,7 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -31,14 +32,30 @@ bool UpToDate::isObjectCurrent(const ProjectItem& source) {
         if (!text::sameName(path::slashes(origin), source.fullPath) || debug != project_.debug || version.empty() ||
             !text::sameName(version, platform_.version))
             return false;
-        LONG includeCount = com::get(*reader_, &IMofaFileInfo::get_IncNameCount);
-        for (LONG index = 0; index < includeCount; ++index)
-            if (!isOlder(includeTime(com::get(*reader_, &IMofaFileInfo::get_IncName, index)), time)) return false;
+        for (const std::string& name : includes())
+            if (!isOlder(includeTime(name), time)) return false;
     } catch (const com::ComError&) {
         return false; // compiling it again mends it
     }
     newestInput_ = std::max(newestInput_, *time);
     return true;
+}
+
+bool UpToDate::isIncludedBy(const std::vector<std::string>& objects, const std::string& path) {
+    if (!files::isFile(path)) return false;
+    std::set<std::string> names;
+    for (const std::string& object : objects)
+        if (SUCCEEDED(reader_->Load(Bstr(object)))) // or the linker says what is wrong with it
+            std::ranges::move(includes(), std::inserter(names, names.end()));
+    return std::ranges::any_of(
+        names, [&](const std::string& name) { return files::isSameFile(FindFile(name, platform_.folder), path); });
+}
+
+std::vector<std::string> UpToDate::includes() const {
+    std::vector<std::string> names(size_t(com::get(*reader_, &IMofaFileInfo::get_IncNameCount)));
+    for (size_t index = 0; index < names.size(); ++index)
+        names[index] = com::get(*reader_, &IMofaFileInfo::get_IncName, LONG(index));
+    return names;
 }
 
 std::optional<int64_t> UpToDate::includeTime(const std::string& name) {

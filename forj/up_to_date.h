@@ -18,10 +18,13 @@ public:
     bool addInput(const std::string& path);
     // `resources`: the names of the files that the image should contain, separated by ";". Asked after all inputs.
     bool isImageCurrent(const std::string& resources);
+    // Whether the source of one of the objects takes the file in.
+    bool isIncludedBy(const std::vector<std::string>& objects, const std::string& path);
 
     int64_t newestInput() const { return newestInput_; }
 
 private:
+    std::vector<std::string> includes() const; // of the object that was loaded last
     std::optional<int64_t> includeTime(const std::string& name);
 
     const Project& project_;

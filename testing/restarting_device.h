@@ -35,13 +35,18 @@ private:
         }
     };
 
+    static uint32_t mailboxOf(Device& device) {
+        const std::lock_guard lock(device.mutex);
+        return device.image.mailbox;
+    }
+
     // One power cycle after the other.
     void run() {
         while (isPowered_) {
             auto device = std::make_unique<Device>(host_);
             host_.device = device.get();
             DeviceThreads threads(*device);
-            mailbox_ = device->image.mailbox;
+            mailbox_ = mailboxOf(*device);
             while (isPowered_ && !device->switchedOff)
                 host_.restarted.wait(100);
         }

@@ -56,12 +56,6 @@ static const char* conversionRoutine(MOFA_DATA_TYPES to, MOFA_DATA_TYPES from) {
 
 static bool isAggregate(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_ARRAY || type == MOFA_TYPE_STRUCT; }
 
-static bool haveSameLayout(const DATA_TYPE* a, const DATA_TYPE* b) {
-    if (a == b) return true;
-    return a->code == MOFA_TYPE_ARRAY && b->code == MOFA_TYPE_ARRAY &&
-           static_cast<const ARRAY_TYPE*>(a)->element == static_cast<const ARRAY_TYPE*>(b)->element;
-}
-
 // Variables and constants.
 void CodeGenerator::convert(const OperandRef& target, const OperandRef& source) {
     const MOFA_DATA_TYPES to = target->type ? storedAs(*target->type) : MOFA_TYPE_UNKNOWN;

@@ -32,18 +32,41 @@ void CodeGenerator::CallIntrinsic(std::string_view name, std::initializer_list<O
 }
 
 // The variable that an element or member belongs to.
-static const ADDRESS* wholeOf(const Operand& part) {
+static const Variable& wholeOf(const Operand& part) {
     const Operand* whole = &part;
     while (whole->base)
         whole = whole->base.get();
-    return whole->variable->address;
+    return *whole->variable;
 }
 
 // s = padded(s): the procedure would change its argument while it puts its result together.
 static bool isPassedByRef(const Operand& target, const FUNCTION& procedure, const OperandList& arguments) {
     for (size_t i = 0; i < arguments.size(); ++i)
-        if (procedure.parameters[i]->isByRef() && wholeOf(*arguments[i]) == wholeOf(target)) return true;
+        if (procedure.parameters[i]->isByRef() && wholeOf(*arguments[i]).address == wholeOf(target).address)
+            return true;
     return false;
+}
+
+// A function of the program works on its result while it runs. That can be the target itself only if the function
+// can't tell: best = higher(4) may read `best`, and a text may be too short for what the function keeps there
+// meanwhile.
+static bool wouldNotice(const Operand& call, const Operand& target, const FUNCTION* caller) {
+    if (isPassedByRef(target, *call.procedure, call.items)) return true;
+    if (!target.type) return false;
+    const Variable& whole = wholeOf(target);
+    if (whole.isTemporary() && !whole.isByRef()) return isString(target.type) && target.type != call.type;
+    if (isString(target.type)) return true;
+    if (caller && &whole == caller->result) return false; // whose caller has seen to that
+    return whole.isByRef() || !whole.owner || whole.owner->kind == Program::globalScope;
+}
+
+// What a function works on in place of the target. Unless it is a text, it begins with the target's value.
+OperandRef CodeGenerator::newStandIn(const OperandRef& target, DATA_TYPE* resultType) {
+    if (!target->type || isString(resultType)) return NewTemporary(resultType);
+    const bool isOtherArray = resultType->code == MOFA_TYPE_ARRAY && !haveSameLayout(resultType, target->type);
+    OperandRef standIn = NewTemporary(isOtherArray ? target->type : resultType);
+    Assign(standIn, target);
+    return standIn;
 }
 
 void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
@@ -57,16 +80,20 @@ void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
     OperandRef received; // the result, when the target can't take it itself
     const bool isSystem = procedure.kind == FUNCTION::syscall;
     const bool needsMemory =
-        procedure.result && (!target || !areReferenceCompatible(target->type, procedure.result->type) ||
-                             (!isSystem && isPassedByRef(*target, procedure, arguments)));
+        procedure.result && (!target || !areReferenceCompatible(target->type, procedure.result->type));
     // Setting up this memory may be a system call, which must not come between the arguments and theirs.
     if (needsMemory && isSystem) received = NewTemporary(call.type);
     passArguments(procedure, arguments);
-    if (needsMemory && !isSystem) received = NewTemporary(call.type);
-    if (procedure.result) PassReference(*procedure.result, needsMemory ? received : target);
+    if (procedure.result && !isSystem) {
+        if (needsMemory)
+            received = NewTemporary(call.type);
+        else if (wouldNotice(call, *target, program.current))
+            received = newStandIn(target, call.type);
+    }
+    if (procedure.result) PassReference(*procedure.result, received ? received : target);
 
     EmitCallInstruction(procedure);
-    if (target && needsMemory) Assign(target, received);
+    if (target && received) Assign(target, received);
 }
 
 static bool isOwnTemporary(const Operand& operand) { return operand.isVariable() && operand.variable->isTemporary(); }

@@ -112,6 +112,7 @@ private:
     OperandRef MakeCall(FUNCTION& procedure, OperandList arguments);
     OperandRef MatchArgument(const FUNCTION& procedure, const Variable& parameter, const OperandRef& argument,
                              bool isStrict);
+    OperandRef newStandIn(const OperandRef& target, DATA_TYPE* resultType);
     void passArguments(const FUNCTION& procedure, OperandList& arguments);
     void passSystemArguments(const FUNCTION& procedure, OperandList& arguments);
     void passArgument(Variable& parameter, const OperandRef& argument);

@@ -56,6 +56,10 @@ void CBasicCompiler::EmitMarker() {
 }
 
 void CBasicCompiler::EndPageCode(std::string_view routine, uint32_t textStart) {
+    const std::vector<Variable*>& parameters = code.FindSyscall(routine).parameters;
+    const DATA_TYPE* place = parameters.empty() ? nullptr : parameters[0]->type;
+    if (place && place->size < sizeof textStart && textStart >> 8 * place->size)
+        RaiseError(1007, "the page is too long: no code can follow its first %d bytes", 1 << 8 * place->size);
     code.CallIntrinsic(routine, {code.IntegerConstant(textStart)});
     emitter.EmitByte(pcode::RET);
     pageCodeStart = CodeSize();

@@ -88,3 +88,9 @@ ARRAY_TYPE* TypeTable::ArrayType(DATA_TYPE* element, uint32_t count) {
         type = add(std::make_unique<ARRAY_TYPE>(element, count));
     return type;
 }
+
+bool haveSameLayout(const DATA_TYPE* a, const DATA_TYPE* b) {
+    if (a == b) return true;
+    return a->code == MOFA_TYPE_ARRAY && b->code == MOFA_TYPE_ARRAY &&
+           static_cast<const ARRAY_TYPE*>(a)->element == static_cast<const ARRAY_TYPE*>(b)->element;
+}

@@ -74,6 +74,8 @@ inline bool isLongInteger(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_DWORD
 MOFA_DATA_TYPES storedAs(const DATA_TYPE& type);
 inline bool isString(const DATA_TYPE* type) { return type->code == MOFA_TYPE_STRING; }
 
+// Arrays and structures that can be copied into each other.
+bool haveSameLayout(const DATA_TYPE* a, const DATA_TYPE* b);
 // Arguments passed by reference and results may have another type that looks the same in memory. What has no type fits
 // nowhere.
 bool areReferenceCompatible(const DATA_TYPE* a, const DATA_TYPE* b);

@@ -247,3 +247,14 @@ TEST_F(Messages, DeepNestingIsAnOrdinaryError) {
             << part;
     }
 }
+
+TEST_F(Messages, APageGoesOnOnlyWhereItsPlaceCanBeTold) {
+    files::replace(folder_ / "pages.kph",
+                   "Syscall(100) !gotohtml(at As Word)\nSyscall(101) !finalgotohtml(at As Word)");
+    const auto page = [&](size_t before) {
+        return compile(std::string(before, 'x') + "<? Dim n As Byte = 1 ?>" + std::string(70'000, 'x'),
+                       {"-h", "-ppages.kph"});
+    };
+    EXPECT_EQ(page(65'530), ""); // and five bytes of marker
+    EXPECT_EQ(page(65'531), "a.kbs(1): error C1007: the page is too long: no code can follow its first 65536 bytes\n");
+}

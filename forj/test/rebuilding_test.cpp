@@ -79,6 +79,17 @@ TEST(Rebuilding, SourcesOfOneNameHaveObjectsOfTheirOwn) {
     EXPECT_EQ(workshop.build({"-j4"}), "0\nSkipping x.kbs...\nSkipping x.kbs...\nNo relevant changes found.\n");
 }
 
+TEST(Rebuilding, TheImageNeverReplacesAnIncludedFile) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/h.kbh", "Const k = 3\n");
+    workshop.write("demo/a.kbs", "Include \"h.kbh\"\n");
+    workshop.write("demo/demo.kpr", "[project]\nplatform=P1\noutput=H.kbh\n[file1]\npath=a.kbs\ntype=basic\n");
+    EXPECT_EQ(workshop.build(), "-5\nCompiling a.kbs...\nunable to write 'H.kbh': it belongs to the project\n");
+    EXPECT_EQ(workshop.build(), "-5\nSkipping a.kbs...\nunable to write 'H.kbh': it belongs to the project\n");
+    EXPECT_EQ(files::readText(workshop.path("demo/h.kbh")), "Const k = 3\n");
+}
+
 TEST(Rebuilding, AFullDiskLeavesTheOldImage) {
     Workshop workshop;
     workshop.useRealTools();

@@ -1,5 +1,7 @@
 #include "mofa/model/lookup.h"
 
+#include <algorithm>
+
 namespace mofa {
 
 Lookup::Lookup(const Model& model)
@@ -28,6 +30,8 @@ Lookup::Lookup(const Model& model)
         scopeVariables[variable.scope].push_back(i);
         if (!variable.isStatic()) locals[model.scopes[variable.scope].function].push_back(i);
     }
+    for (const Scope& scope : model.scopes)
+        latestBegins_.push_back(std::max(LONG(scope.begin.address), latestBegins_.empty() ? 0 : latestBegins_.back()));
     for (Index i = 0; i < model.objects.size(); ++i)
         objects[model.objects[i].name] = i;
     for (Index i = 0; i < model.types.size(); ++i)
@@ -39,12 +43,10 @@ Lookup::Lookup(const Model& model)
 }
 
 Index Lookup::scopeAt(LONG codeAddress) const {
-    Index innermost = none;
-    for (Index i = 0; i < model_.scopes.size(); ++i) {
-        const Scope& scope = model_.scopes[i];
-        if (LONG(scope.begin.address) > codeAddress) break;
-        if (codeAddress < LONG(scope.end.address)) innermost = i;
-    }
+    const auto begun = Index(std::ranges::upper_bound(latestBegins_, codeAddress) - latestBegins_.begin());
+    Index innermost = begun ? begun - 1 : none;
+    while (innermost != none && LONG(model_.scopes[innermost].end.address) <= codeAddress)
+        innermost = model_.scopes[innermost].parent;
     return innermost;
 }
 

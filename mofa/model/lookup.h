@@ -38,6 +38,7 @@ private:
     template <class Key> Index visibleVariable(LONG codeAddress, Key key) const;
 
     const Model& model_;
+    std::vector<LONG> latestBegins_; // of the scopes up to each one: sorted, whatever a file holds
     NameIndex globalNames_;
     NumberIndex globalAddresses_;
 };

@@ -46,6 +46,27 @@ TEST(Interference, Calls) {
         });
 }
 
+TEST(Interference, Results) {
+    expectAll(
+        "Type Two\na As Byte\nb As Byte\nEnd Type\n"
+        "Dim best As Byte = 9 Dim all(2) As Byte = {9, 9} Dim i As Byte = 1 Dim pair As Two = {1, 2}\n"
+        "Dim wide As Long = 70000 Dim text As String = \"old\"\n"
+        "Function higher(v As Byte) As Byte\nhigher = v\nIf best > v Then higher = best\nEnd Function\n"
+        "Function highest(v As Byte) As Byte\nhighest = v\nIf all(1) > v Then highest = all(1)\nEnd Function\n"
+        "Function passedOn(v As Byte) As Byte\npassedOn = higher(v)\nEnd Function\n"
+        "Sub raise(ByRef n As Byte)\nn = higher(4)\nEnd Sub\n"
+        "Function swapped() As Two\nswapped.a = pair.b\nswapped.b = pair.a\nEnd Function\n"
+        "Function framed(n As Byte) As String\nframed = \"<<<<\"\nIf framed = \"<<<<\" Then framed = n\nEnd Function\n"
+        "Function noNumber() As Long\nEnd Function\nFunction noText() As String\nEnd Function",
+        {
+            {"best = higher(4) print(best) best = passedOn(4) print(best) raise(best) print(best)", "9 9 9"},
+            {"all(1) = highest(4) print(all(1)) all(i) = highest(4) print(all(1))", "9 9"},
+            {"pair = swapped() print(pair.a) print(pair.b)", "2 1"},
+            {"Dim s As String(3) = framed(42) print(s)", "42"},
+            {"wide = noNumber() print(wide) text = noText() print(text + \".\")", "70000 ."},
+        });
+}
+
 TEST(Interference, Texts) {
     const std::string longText(250, 'x');
     expectAll(
