@@ -1,0 +1,64 @@
+#pragma once
+// The memory of a module's parts: cut from large blocks, and given back all at once.
+
+#include <cstddef>
+#include <cstdint>
+#include <new>
+#include <type_traits>
+#include <utility>
+
+namespace modra {
+
+class Arena {
+public:
+    Arena() = default;
+    Arena(const Arena&) = delete;
+    Arena& operator=(const Arena&) = delete;
+    ~Arena();
+
+    // Not cleared; aligned for a pointer.
+    void* allocate(size_t size) {
+        size = (size + alignment - 1) / alignment * alignment;
+        if (size > size_t(end_ - free_)) return allocateInNewBlock(size);
+        return std::exchange(free_, free_ + size);
+    }
+
+    // An object that lives as long as the arena. Most have nothing to destroy, and cost nothing at the end.
+    template <class T, class... Arguments> T& make(Arguments&&... arguments) {
+        static_assert(alignof(T) <= alignment);
+        if constexpr (std::is_trivially_destructible_v<T>) {
+            return *new (allocate(sizeof(T))) T(std::forward<Arguments>(arguments)...);
+        } else {
+            void* note = allocate(sizeof(Cleanup));
+            T* object = new (allocate(sizeof(T))) T(std::forward<Arguments>(arguments)...);
+            cleanups_ = new (note) Cleanup{cleanups_, object, [](void* object) { static_cast<T*>(object)->~T(); }};
+            return *object;
+        }
+    }
+
+    // Runs the destructors, the youngest object's first. The memory stays.
+    void destroyObjects();
+
+private:
+    static constexpr size_t alignment = alignof(void*);
+
+    struct Block {
+        Block* previous;
+    };
+    struct Cleanup {
+        Cleanup* previous;
+        void* object;
+        void (*destroy)(void*);
+    };
+
+    void* allocateInNewBlock(size_t size);
+    char* addBlock(size_t size);
+
+    char* free_ = nullptr;
+    char* end_ = nullptr;
+    size_t nextBlockSize_ = 8 << 10;
+    Block* blocks_ = nullptr;
+    Cleanup* cleanups_ = nullptr;
+};
+
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "modra/parts/arena.h"
+
+#include <cstring>
+
+namespace modra {
+
+// A growing array of plain values in an arena. An empty one owns no memory.
+template <class T> class Sequence {
+    static_assert(std::is_trivially_copyable_v<T>);
+
+public:
+    Sequence() = default;
+    Sequence(const Sequence&) = delete;
+    Sequence& operator=(const Sequence&) = delete;
+
+    uint32_t size() const { return size_; }
+    uint32_t capacity() const { return capacity_; } // 0 or a power of two
+    bool empty() const { return size_ == 0; }
+    T* begin() const { return data_; }
+    T* end() const { return data_ + size_; }
+    T& operator[](size_t index) const { return data_[index]; }
+    T& front() const { return data_[0]; }
+    T& back() const { return data_[size_ - 1]; }
+
+    // A loop that is under way goes on safely over the elements that it began with.
+    void add(Arena& memory, T element) {
+        if (size_ == capacity_) grow(memory);
+        data_[size_++] = element;
+    }
+    void removeLast() { --size_; }
+    void clear() { size_ = 0; }
+
+private:
+    void grow(Arena& memory) {
+        const uint32_t capacity = capacity_ ? capacity_ * 2 : 1;
+        if (capacity == 0) throw std::bad_alloc();
+        T* data = static_cast<T*>(memory.allocate(capacity * sizeof(T)));
+        if (size_) std::memcpy(data, data_, size_ * sizeof(T));
+        data_ = data;
+        capacity_ = capacity;
+    }
+
+    T* data_ = nullptr;
+    uint32_t size_ = 0;
+    uint32_t capacity_ = 0;
+};
+
+}
