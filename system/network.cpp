@@ -39,9 +39,8 @@ sockaddr_in toSystem(Address address) {
 Address fromSystem(const sockaddr_in& address) { return {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)}; }
 
 std::string describe(const Adapter& adapter) {
-    const bool wireless = files::exists("/sys/class/net/" + adapter.name + "/wireless");
     const char* kind = adapter.loopback   ? "Loopback"
-                       : wireless         ? "Wireless"
+                       : adapter.wireless ? "Wireless"
                        : adapter.ethernet ? "Ethernet"
                                           : "Network";
     return text::format("%s (%s)", kind, adapter.name);
@@ -51,6 +50,12 @@ std::string describe(const Adapter& adapter) {
 
 std::string ipText(uint32_t ip) {
     return text::format("%u.%u.%u.%u", ip >> 24, ip >> 16 & 255, ip >> 8 & 255, ip & 255);
+}
+
+std::optional<uint32_t> parseIp(std::string_view text) {
+    in_addr address;
+    if (inet_pton(AF_INET, std::string(text).c_str(), &address) != 1) return {};
+    return ntohl(address.s_addr);
 }
 
 std::vector<Adapter> adapters() {
@@ -66,6 +71,7 @@ std::vector<Adapter> adapters() {
         adapter.loopback = entry->ifa_flags & IFF_LOOPBACK;
         adapter.up = entry->ifa_flags & IFF_UP;
         adapter.ethernet = hardware->sll_hatype == ARPHRD_ETHER;
+        adapter.wireless = files::exists("/sys/class/net/" + adapter.name + "/wireless");
         if (hardware->sll_halen == adapter.mac.size())
             std::memcpy(adapter.mac.data(), hardware->sll_addr, adapter.mac.size());
         adapter.description = describe(adapter);
@@ -77,6 +83,7 @@ std::vector<Adapter> adapters() {
                                           [&](const Adapter& known) { return known.name == entry->ifa_name; });
         if (adapter == result.end() || adapter->ip) continue;
         adapter->ip = ipOf(entry->ifa_addr);
+        adapter->netmask = ipOf(entry->ifa_netmask);
         if (!(entry->ifa_flags & IFF_BROADCAST)) continue;
         const uint32_t broadcast = ipOf(entry->ifa_broadaddr);
         // The adapter's own address stands for one that nobody has set.
@@ -127,6 +134,8 @@ Address UdpSocket::local() const {
     getsockname(descriptor_, reinterpret_cast<sockaddr*>(&address), &size);
     return fromSystem(address);
 }
+
+void UdpSocket::makeRoom(int bytes) { setsockopt(descriptor_, SOL_SOCKET, SO_RCVBUF, &bytes, sizeof bytes); }
 
 bool UdpSocket::send(std::span<const uint8_t> datagram, Address to) {
     const sockaddr_in address = toSystem(to);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace network {
@@ -21,16 +22,19 @@ constexpr uint32_t anyAddress = 0;
 constexpr uint32_t loopbackAddress = 0x7F000001;
 constexpr uint32_t broadcastAddress = 0xFFFFFFFF;
 std::string ipText(uint32_t ip);
+std::optional<uint32_t> parseIp(std::string_view text); // "10.0.0.2", and nothing else
 
 struct Adapter {
     std::string name;        // "eth0"
     std::string description; // for people
     MacAddress mac{};
     uint32_t ip = 0; // the first IPv4 address, or 0
+    uint32_t netmask = 0;
     uint32_t broadcast = 0;
     bool loopback = false;
     bool up = false;
-    bool ethernet = false;
+    bool ethernet = false; // wireless ones too
+    bool wireless = false;
 };
 std::vector<Adapter> adapters(); // in the system's order
 
@@ -48,6 +52,7 @@ public:
 
     int descriptor() const { return descriptor_; } // for a SocketWatch
     Address local() const;
+    void makeRoom(int bytes); // for datagrams that wait, as far as the system allows
     bool send(std::span<const uint8_t> datagram, Address to);
     bool wait(int milliseconds) const; // until a datagram has come
     // The datagram's size (the part beyond the buffer is lost), or none when nothing waits.

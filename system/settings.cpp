@@ -92,6 +92,11 @@ public:
         forget();
     }
 
+    std::string folder() {
+        const std::lock_guard guard(mutex_);
+        return folder_.empty() ? files::knownFolder(files::KnownFolder::configuration) + "kavor/" : folder_;
+    }
+
     template <class Read> auto read(Read read) {
         const std::lock_guard guard(mutex_);
         try {
@@ -121,10 +126,7 @@ public:
     }
 
 private:
-    std::string folder() const {
-        return folder_.empty() ? files::knownFolder(files::KnownFolder::configuration) + "kavor/" : folder_;
-    }
-    std::string path() const { return folder() + "settings.ini"; }
+    std::string path() { return folder() + "settings.ini"; }
 
     void forget() {
         if (opened_ >= 0) close(opened_);
@@ -246,6 +248,8 @@ void Key::remove() {
 void together(const std::function<void()>& changes) {
     Store::instance().change([&](ini::File&) { changes(); });
 }
+
+std::string folder() { return Store::instance().folder(); }
 
 void useFolder(std::string_view folder) { Store::instance().useFolder(folder); }
 

@@ -42,6 +42,7 @@ private:
 // Writes a whole group of changes at once: all of them are stored or, when `changes` throws, none.
 void together(const std::function<void()>& changes);
 
+std::string folder(); // where the settings lie, ending with "/"
 // Another folder than the user's own, for tests.
 void useFolder(std::string_view folder);
 

@@ -4,23 +4,18 @@
 
 #include "simulator/device/device_threads.h"
 #include "simulator/host/raw_transport.h"
-#include "system/process.h"
+#include "testing/own_network.h"
 #include "testing/test_device.h"
 
-#include <functional>
-#include <gtest/gtest.h>
-#include <sched.h>
-#include <thread>
 #include <unistd.h>
 
 inline bool makeCable() {
-    if (unshare(CLONE_NEWNET)) return false; // for this thread and what it starts
+    if (!enterOwnNetwork()) return false;
     for (std::vector<std::string> command : {
              std::vector<std::string>{"link", "add", "left", "type", "veth", "peer", "name", "right"},
              {"address", "add", "10.0.0.2/24", "dev", "left"},
              {"link", "set", "left", "addrgenmode", "none"}, // no IPv6: nothing travels but what the test sends
              {"link", "set", "right", "addrgenmode", "none"},
-             {"link", "set", "lo", "up"},
              {"link", "set", "left", "up"},
              {"link", "set", "right", "up"},
          }) {
@@ -30,16 +25,8 @@ inline bool makeCable() {
     return network::finishPackets("left"); // a device drops those with a wrong checksum
 }
 
-// Threads and programs that the test starts see only its cable. Call it last: without the right to make networks the
-// test counts as skipped.
-inline void withCable(const std::function<void()>& test) {
-    bool hasCable = false;
-    std::thread([&] {
-        hasCable = makeCable();
-        if (hasCable) test();
-    }).join();
-    if (!hasCable) GTEST_SKIP() << "needs the right to make networks";
-}
+// Threads and programs that the test starts see only its cable.
+inline void withCable(const std::function<void()>& test) { withOwnNetwork(test, makeCable); }
 
 // The next frame from the other end; empty when none comes.
 inline std::vector<uint8_t> nextFrame(RawTransport& wire) {

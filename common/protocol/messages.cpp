@@ -58,9 +58,11 @@ std::optional<MacAddress> parseMacAddress(std::string_view text) {
     return text.empty() ? std::optional(address) : std::nullopt;
 }
 
-std::string addressText(const MacAddress& mac) {
-    return text::format("[%d.%d.%d.%d.%d.%d]", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
+std::string macText(const MacAddress& mac) {
+    return text::format("%d.%d.%d.%d.%d.%d", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
 }
+
+std::string addressText(const MacAddress& mac) { return "[" + macText(mac) + "]"; }
 
 std::optional<Request> parseRequest(std::string_view datagram) {
     if (!datagram.starts_with('_')) return std::nullopt;

@@ -22,6 +22,8 @@ namespace protocol {
 using network::MacAddress;
 
 constexpr uint16_t devicePort = 65535;
+constexpr uint16_t serverPort = 65534; // device servers, whose firmware is fixed, speak the same there
+constexpr size_t longestMessage = 4095;
 constexpr uint32_t blockSize = 128;           // of an upload
 constexpr uint32_t longestMemoryRequest = 16; // bytes read or written at once
 
@@ -38,6 +40,7 @@ enum Status : char {
     sequenceError = 'S', // a block came too early
 };
 
+std::string macText(const MacAddress& address);     // "0.1.2.3.4.200"
 std::string addressText(const MacAddress& address); // "[0.1.2.3.4.200]", to begin a request with
 // Six decimal numbers with dots between them, and nothing else.
 std::optional<MacAddress> parseMacAddress(std::string_view text);
