@@ -2,21 +2,11 @@
 // An application as a user makes it: BASIC source, built for the simulated device, running on one.
 
 #include "interfaces/mofa.h"
-#include "system/files.h"
-#include "system/path.h"
-#include "system/process.h"
 #include "system/properties.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/project_copy.h"
 #include "testing/test_device.h"
 
 #include <gtest/gtest.h>
-
-inline process::Result make(const std::string& project, const std::vector<std::string>& options = {}) {
-    std::vector<std::string> command{programPath("forj"), project, "-b" + binFolder(), "-p" + sourcePath("platforms")};
-    command.insert(command.end(), options.begin(), options.end());
-    return process::run(command);
-}
 
 // The variables, lines and properties of a built project, by name.
 class ProgramDatabase {
@@ -40,28 +30,6 @@ public:
 
 private:
     Ref<IMofaFile> file_ = com::create<IMofaFile>(u"mofa.mofafile");
-};
-
-// A copy of a project in the repository, "samples/lamps", that tests may change.
-class ProjectCopy {
-public:
-    explicit ProjectCopy(const std::string& project) {
-        std::filesystem::copy(sourcePath(project), folder_ / "", std::filesystem::copy_options::recursive);
-        name_ = path::split(files::list(folder_ / "", "*.kpr").at(0)).name;
-    }
-    std::string operator/(std::string_view file) const { return folder_ / file; }
-    const std::string& name() const { return name_; }
-    std::string file() const { return folder_ / (name_ + ".kpr"); }
-    std::string image() const { return folder_ / (name_ + ".kpc"); }
-    std::string database() const { return folder_ / "tmp/database.pdb"; }
-    void change(const std::string& file, std::string_view from, std::string_view to) const {
-        std::string text = files::readText(folder_ / file);
-        files::replace(folder_ / file, text.replace(text.find(from), from.size(), to));
-    }
-
-private:
-    TemporaryFolder folder_;
-    std::string name_;
 };
 
 // A built project on a device in this process, that has done the work of its start.
