@@ -1,0 +1,25 @@
+#include "modra/storage/references.h"
+
+#include "interfaces/mofa.h"
+
+namespace modra {
+
+static_assert(LONG(EKvFixup_Code) == MOFA_REF_CODE && LONG(EKvFixup_Init) == MOFA_REF_INIT &&
+              LONG(EKvFixup_Html) == MOFA_REF_HTML);
+
+// What is of no known kind lies in the code.
+static EKvFixup knownKind(LONG kind) { return DWORD(kind) < EKvFixup__Count ? EKvFixup(kind) : EKvFixup_Code; }
+
+void WriteFixups(const FixupList& fixups, std::vector<BYTE>& section) {
+    for (const CKvFixup* fixup : fixups)
+        appendBytes(section, MOFA_REFERENCE_ENTRY{BYTE(knownKind(fixup->kind)), fixup->offset});
+}
+
+void ReadFixups(FixupList& fixups, ByteReader& reader, DWORD count) {
+    for (ByteReader references(reader.readBytes(uint64_t(count) * sizeof(MOFA_REFERENCE_ENTRY))); references.left();) {
+        const auto reference = references.read<MOFA_REFERENCE_ENTRY>();
+        fixups.create(knownKind(reference.m_Type), reference.m_dwReferencedFrom);
+    }
+}
+
+}
