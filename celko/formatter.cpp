@@ -10,9 +10,10 @@ using kpp::FaceOf;
 
 constexpr kpp::TVocabulary vocabulary{
     .language = EKvLang_C,
-    .simpleTypes = {"void",  "bool",   "char",    "unsigned char", "int",      "unsigned int", "long",     "unsigned long",
-                    "float", "string", "pointer", "reference",     "array",    "arrayb",       "bitfield", "enum",
-                    "__enum", "struct", "union",  "structb",       "function", "property"},
+    .simpleTypes = {"void",  "bool",          "char",     "unsigned char", "int",     "unsigned int",
+                    "long",  "unsigned long", "float",    "string",        "pointer", "reference",
+                    "array", "arrayb",        "bitfield", "enum",          "__enum",  "struct",
+                    "union", "structb",       "function", "property"},
     .unaryOperators = {"-", "~", "&", "*", "ref", "deref"},
     .binaryOperators = {"+", "-", "*", "/", "%", "<<", ">>", "&", "^", "|", "[]"},
     .relationalOperators = {"==", "!=", "<", "<=", ">", ">="},
@@ -105,7 +106,8 @@ std::string CFormatter::FormatFunction(IKvFunctionType& type, IKvFunctionDecl* d
     if (decl || format == 0 || itemsOf(com::get(type, &IKvFunctionType::get_ArgumentTypeList)).size() < 2)
         return text::format("%s(%s)", head, FormatArguments(type, decl, format, hiArg, ", "));
     const std::string newLine = text::format("<br>%s", indent);
-    return text::format("%s(%s%s%s)", head, newLine, FormatArguments(type, decl, format, hiArg, "," + newLine), newLine);
+    return text::format("%s(%s%s%s)", head, newLine, FormatArguments(type, decl, format, hiArg, "," + newLine),
+                        newLine);
 }
 
 std::string CFormatter::FormatItemText(const TItemRequest& request) const {

@@ -21,9 +21,3 @@ private:
     std::vector<std::string> arguments_;
     std::string text_;
 };
-
-// Options written as one text: /dNAME=\"a\" "/dTITLE=My Demo" gives /dNAME="a" and /dTITLE=My Demo.
-std::vector<std::string> splitOptions(std::string_view text);
-
-// A project comes from anywhere and may only define names: of its options all others are dropped.
-std::vector<std::string> definesOnly(const std::vector<std::string>& options);

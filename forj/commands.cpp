@@ -1,5 +1,6 @@
 #include "forj/commands.h"
 
+#include "common/tools/defines.h"
 #include "system/files.h"
 #include "system/path.h"
 

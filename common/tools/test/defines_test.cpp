@@ -1,8 +1,6 @@
-#include "forj/command.h"
-#include "forj/platform_info.h"
+#include "common/tools/defines.h"
 
 #include <gmock/gmock.h>
-#include <gtest/gtest.h>
 
 using testing::ElementsAre;
 
@@ -15,12 +13,4 @@ TEST(Options, AreSplitAtBlanksOutsideQuotes) {
 TEST(Options, OfAProjectCanOnlyDefineNames) {
     EXPECT_THAT(definesOnly({"-dA=1", "-o/etc/passwd", "x.kbs", "/dB", "-d", "C=2", "-d", "-h", "/dev/null", "/x"}),
                 ElementsAre("-dA=1", "/dB", "-dC=2", "-dev/null"));
-}
-
-TEST(PlatformSizes, MayHaveAUnit) {
-    EXPECT_EQ(ParseSize("64K"), 65536u);
-    EXPECT_EQ(ParseSize("2 m"), 2097152u);
-    EXPECT_EQ(ParseSize("1000"), 1000u);
-    EXPECT_EQ(ParseSize("K"), 0u);
-    EXPECT_EQ(ParseSize("5x"), 5u);
 }
