@@ -1,0 +1,87 @@
+#include "common/kpp/face/parser_impl.h"
+
+namespace {
+
+template <class T> T& madeOnFirstUse(Ref<T>& object) {
+    if (!object) object = com::make<T>();
+    return *object;
+}
+
+// Gives the number of lines that were there to be dropped.
+LONG dropLines(std::string_view& text, LONG count) {
+    for (LONG dropped = 0; dropped < count; ++dropped) {
+        const size_t end = text.find('\n');
+        if (end == text.npos) return text = {}, dropped;
+        text.remove_prefix(end + 1);
+    }
+    return std::max(count, 0);
+}
+
+}
+
+HRESULT IKvParserImpl::put_CustomDefines(BSTR value) {
+    return com::guard([&] { customDefines = text::narrow(terminatedText(value)); });
+}
+
+bool IKvParserImpl::BeginParse(kpp::CPreProcessor& preprocessor, EKvParse kind, BSTR path, std::string_view text) {
+    if (!module) throw com::ComError(E_POINTER);
+    parseKind = kind;
+    filePath = text::narrow(terminatedText(path));
+    FetchManagers();
+
+    preprocessor.onExcludedCode = nullptr;
+    if (kind == EKvParse_Module) preprocessor.onExcludedCode = std::bind_front(&IKvParserImpl::OnUndefinedCode, this);
+    if (kind == EKvParse_CodeAssist) preprocessor.marker.Arm(markerLine, markerColumn);
+
+    const LONG firstLine = kind == EKvParse_CodeAssist ? dropLines(text, startLine) : 0;
+    if (!preprocessor.PushSource(filePath, text)) return false;
+    if (firstLine != 0) preprocessor.ShiftPositions(0, firstLine, -1);
+    return true;
+}
+
+void IKvParserImpl::FetchManagers() {
+    allocInfo = com::get(*module, &IKvModule::get_AllocInfo);
+    typeMgr = com::get(*module, &IKvModule::get_TypeMgr);
+    constMgr = com::get(*module, &IKvModule::get_ConstMgr);
+    variableMgr = com::get(*module, &IKvModule::get_VariableMgr);
+    functionMgr = com::get(*module, &IKvModule::get_FunctionMgr);
+    declMgr = com::get(*module, &IKvModule::get_DeclMgr);
+    scopeMgr = com::get(*module, &IKvModule::get_ScopeMgr);
+    fileMgr = com::get(*module, &IKvModule::get_FileMgr);
+    macroMgr = com::get(*module, &IKvModule::get_MacroMgr);
+    operatorMgr = com::get(*module, &IKvModule::get_OperatorMgr);
+    moveMgr = com::get(*module, &IKvModule::get_MoveMgr);
+    codeGenMgr = com::get(*module, &IKvModule::get_CodeGenMgr);
+    currentScope = globalScope = com::get(*scopeMgr, &IKvScopeMgr::get_GlobalScope);
+}
+
+void IKvParserImpl::EndParse(const kpp::CPreProcessor& preprocessor) {
+    if (snippet && snippet->text.empty()) snippet = nullptr;
+    if (parseKind == EKvParse_Module) ReportMacros(preprocessor.macros, *macroMgr);
+}
+
+void IKvParserImpl::OnError(const kpp::TToken& token, std::string_view message) {
+    if (!IsInModuleFile(token)) return;
+    madeOnFirstUse(errorList).items.push_back(com::make<CKvError>(token.pos.line, token.pos.column, token.length));
+    if (!token.IsAtMarker()) return;
+    FillQuickInfo(EKvQuickInfo_Text, token.pos, token.pos, token.length);
+    quickInfo->scope = globalScope;
+    quickInfo->text = message;
+}
+
+void IKvParserImpl::OnUndefinedCode(const kpp::TToken& first, const kpp::TToken& last) {
+    if (first.pos.file != last.pos.file || !IsInModuleFile(first)) return;
+    madeOnFirstUse(excluded).items.push_back(
+        com::make<CKvSourceCodeRange>(first.pos.line, first.pos.column, last.pos.line, last.pos.column));
+}
+
+bool IKvParserImpl::IsInModuleFile(const kpp::TToken& token) const {
+    return module && token.pos.file == com::get(*module, &IKvModule::get_FilePath);
+}
+
+std::vector<LONG>& IKvParserImpl::GetDelimiterLines() { return madeOnFirstUse(delimiters).items; }
+
+size_t IKvParserImpl::GetMaxScopeLevel() const {
+    constexpr size_t withoutBrowser = 100;
+    return browser ? com::get(*browser, &IKvBrowser::get_MaxScopeLevel) : withoutBrowser;
+}

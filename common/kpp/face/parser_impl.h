@@ -1,0 +1,155 @@
+#pragma once
+// What every language's parser has: its settings, its results, and the way of a text into the preprocessor.
+//
+//   class CParser final : public com::Object<IKvParserImpl> { ... };
+//
+// A language adds get_Language and Parse, which for all kinds but Delimiters reads, inside a com::guard:
+//
+//   if (BeginParse(preprocessor, kind, path, {text, length})) {
+//       InjectProjectDefines(preprocessor);    // texts are a stack: the last one is read first
+//       InjectCustomDefines(preprocessor);
+//       DefineModuleMacros(preprocessor);
+//       ... the grammar ...
+//   }
+//   EndParse(preprocessor);
+//
+// What is not a method of the interface throws the failures of the model and of the browser.
+
+#include "common/kpp/face/results.h"
+#include "common/kpp/preprocessor.h"
+
+#include <atomic>
+
+class IKvParserImpl : public IKvParser {
+public:
+    HRESULT get_IsHtml(VARIANT_BOOL* result) final { return returnValue(isHtml, result); }
+    HRESULT put_IsHtml(VARIANT_BOOL value) final { return store(isHtml, value); }
+    HRESULT get_Browser(IKvBrowser** result) final { return returnSetting(browser, result); }
+    HRESULT put_Browser(IKvBrowser* value) final { return store(browser, value); }
+    HRESULT get_Module(IKvModule** result) final { return returnSetting(module, result); }
+    HRESULT put_Module(IKvModule* value) final { return store(module, value); }
+    HRESULT get_IncludeMgr(IKvIncludeMgr** result) final { return returnSetting(includeMgr, result); }
+    HRESULT put_IncludeMgr(IKvIncludeMgr* value) final { return store(includeMgr, value); }
+    HRESULT get_DoDetectDelimiterComments(VARIANT_BOOL* result) final {
+        return returnValue(detectsDelimiterComments, result);
+    }
+    HRESULT put_DoDetectDelimiterComments(VARIANT_BOOL value) final { return store(detectsDelimiterComments, value); }
+    HRESULT get_StartLine(LONG* result) final { return returnValue(startLine, result); }
+    HRESULT put_StartLine(LONG value) final { return store(startLine, value); }
+    HRESULT get_MarkerLine(LONG* result) final { return returnValue(markerLine, result); }
+    HRESULT put_MarkerLine(LONG value) final { return store(markerLine, value); }
+    HRESULT get_MarkerCol(LONG* result) final { return returnValue(markerColumn, result); }
+    HRESULT put_MarkerCol(LONG value) final { return store(markerColumn, value); }
+    HRESULT get_CodeAssist(EKvCodeAssist* result) final { return returnValue(codeAssist, result); }
+    HRESULT put_CodeAssist(EKvCodeAssist value) final { return store(codeAssist, value); }
+    HRESULT get_CustomDefines(BSTR* result) final { return returnText(customDefines, result); }
+    HRESULT put_CustomDefines(BSTR value) final;
+    HRESULT SetEmbeddedLanguage(EKvLang value) final { return store(embeddedLanguage, value); }
+
+    // A parser that has another one do its work can hand out that one's results.
+    HRESULT get_DelimiterList(IKvIntegerList** result) override { return returnResult(delimiters, result); }
+    HRESULT get_UndefinedCodeList(IKvSourceCodeRangeList** result) override { return returnResult(excluded, result); }
+    HRESULT get_ErrorList(IKvErrorList** result) override { return returnResult(errorList, result); }
+    HRESULT get_QuickInfo(IKvQuickInfo** result) override { return returnResult(quickInfo, result); }
+    HRESULT get_ArgumentTip(IKvArgumentTip** result) override { return returnResult(argumentTip, result); }
+    HRESULT get_AutoComplete(IKvAutoComplete** result) override { return returnResult(autoComplete, result); }
+    HRESULT get_Snippet(IKvSnippet** result) override { return returnResult(snippet, result); }
+
+    HRESULT Cancel() override { return store(isCancelled_, true); }
+    bool IsCancelled() const { return isCancelled_.load(std::memory_order_relaxed); } // for good
+
+    // Fetches the managers, arms the marker, passes over the lines before StartLine and pushes the text. False when the
+    // preprocessor refuses it. Without a module it throws E_POINTER.
+    bool BeginParse(kpp::CPreProcessor& preprocessor, EKvParse kind, BSTR path, std::string_view text);
+    // Drops a snippet that has no text; a module parse reports its macros.
+    void EndParse(const kpp::CPreProcessor& preprocessor);
+
+    void InjectProjectDefines(kpp::CPreProcessor& preprocessor) const;
+    void InjectCustomDefines(kpp::CPreProcessor& preprocessor) const;
+    void DefineModuleMacros(kpp::CPreProcessor& preprocessor) const; // those of the module that is being filled
+    static void DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor& preprocessor);
+    // Only what sources and modules define: settings and the language's own macros would outlive their cause.
+    static void ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr& manager);
+
+    // Both count only in the module's own file. A message at the marker becomes the quick info.
+    void OnError(const kpp::TToken& token, std::string_view message);
+    void OnError(const kpp::TToken& token, std::string_view format, const auto& value, const auto&... more) {
+        OnError(token, text::format(format, value, more...));
+    }
+    void OnUndefinedCode(const kpp::TToken& first, const kpp::TToken& last);
+
+    std::vector<LONG>& GetDelimiterLines(); // from now on there is a DelimiterList
+    size_t GetMaxScopeLevel() const;
+    kpp::TSrcPos GetMarkerPos() const { return {filePath, markerLine, markerColumn}; }
+
+    // Keeps the tokens of the marker's line and the first one behind them, for a second pass.
+    bool CaptureAssistToken(const kpp::TToken& token);
+    bool AppendAssistEndToken(); // false when none was captured
+
+    // These do nothing, and give false or null, unless that kind of answer is asked for. The answer is made on first
+    // use, and gets the current scope and the position.
+    bool PrepareQuickInfo(EKvQuickInfo kind, const kpp::TSrcPos& start, const kpp::TSrcPos& last, int lastLength);
+    void SetQuickInfoItem(IKvSrcItem* item, const kpp::TSrcPos& start, const kpp::TSrcPos& last, int lastLength);
+    void SetQuickInfoItem(IKvSrcItem* item, const kpp::TSrcPos& start, const kpp::TToken& last);
+    CKvArgumentTip* PrepareArgumentTip(IKvFunction* function, const kpp::TSrcPos& parenthesis); // at argument 0
+    CKvAutoComplete* PrepareAutoComplete(EKvAutoComplete kind, const kpp::TSrcPos& position);
+    CKvSnippet* PrepareSnippet(); // at the marker
+
+    // The client's settings.
+    Ref<IKvBrowser> browser;
+    Ref<IKvModule> module;
+    Ref<IKvIncludeMgr> includeMgr;
+    VARIANT_BOOL isHtml = VARIANT_FALSE;
+    VARIANT_BOOL detectsDelimiterComments = 1;
+    EKvCodeAssist codeAssist = EKvCodeAssist_None;
+    EKvLang embeddedLanguage = EKvLang_Basic;
+    LONG startLine = 0, markerLine = -1, markerColumn = -1;
+    std::string customDefines;
+
+    // From BeginParse on.
+    EKvParse parseKind = EKvParse_Module;
+    orx::sl::String filePath;
+    Ref<IKvAllocInfo> allocInfo;
+    Ref<IKvTypeMgr> typeMgr;
+    Ref<IKvConstMgr> constMgr;
+    Ref<IKvVariableMgr> variableMgr;
+    Ref<IKvFunctionMgr> functionMgr;
+    Ref<IKvDeclMgr> declMgr;
+    Ref<IKvScopeMgr> scopeMgr;
+    Ref<IKvFileMgr> fileMgr;
+    Ref<IKvMacroMgr> macroMgr;
+    Ref<IKvOperatorMgr> operatorMgr;
+    Ref<IKvMoveMgr> moveMgr;
+    Ref<IKvCodeGenMgr> codeGenMgr;
+    Ref<IKvScope> globalScope, currentScope;
+    kpp::TTokenList capturedTokens;
+
+    // Each is null until it has something to say.
+    Ref<CKvIntegerList> delimiters;
+    Ref<CKvErrorList> errorList;
+    Ref<CKvSourceCodeRangeList> excluded;
+    Ref<CKvQuickInfo> quickInfo;
+    Ref<CKvArgumentTip> argumentTip;
+    Ref<CKvAutoComplete> autoComplete;
+    Ref<CKvSnippet> snippet;
+
+protected:
+    ~IKvParserImpl() = default;
+
+private:
+    static HRESULT store(auto& field, auto value) { return field = value, S_OK; }
+    // Unlike a result, a setting that is null is S_OK.
+    template <class Face> static HRESULT returnSetting(const Ref<Face>& object, Face** result) {
+        return returnObject(object.get(), result) == E_POINTER ? E_POINTER : S_OK;
+    }
+    template <class Face, class Class> static HRESULT returnResult(const Ref<Class>& object, Face** result) {
+        return returnObject<Face>(object.get(), result);
+    }
+
+    void FetchManagers();
+    bool IsInModuleFile(const kpp::TToken& token) const;
+    template <class Answer> Answer& Prepare(Ref<Answer>& answer, const kpp::TSrcPos& position);
+    void FillQuickInfo(EKvQuickInfo kind, const kpp::TSrcPos& start, const kpp::TSrcPos& last, int lastLength);
+
+    std::atomic<bool> isCancelled_ = false;
+};
