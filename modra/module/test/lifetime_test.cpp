@@ -1,0 +1,150 @@
+#include "modra/test/test_module.h"
+
+#include <optional>
+
+using com::get;
+using testing::ElementsAre;
+
+namespace {
+
+// Tells whether a module is still there, by an object that only its global scope holds.
+class Watch {
+public:
+    explicit Watch(const TestModule& m) { com::check(m.global()->put_Context(Variant(witness_.get()))); }
+    bool isAlive() const { return witness_->AddRef(), witness_->Release() > 1; }
+
+private:
+    Ref<IKvValue> witness_ = com::make<CKvValue>();
+};
+
+Ref<IKvType> pointIn(const TestModule& m) {
+    const auto type = resultOf(*m.types, &IKvTypeMgr::GetNamedType, EKvType_Struct, Bstr("point"), Bstr("point"));
+    type.as<IKvStructType>()->AddMember(Bstr("x"), m.simple(EKvType_Int32).get(), 0, nullptr);
+    return type;
+}
+
+// Everything that keeps a value.
+void addConstants(const TestModule& m) {
+    const auto value = m.number(300);
+    resultOf(*m.constants, &IKvConstMgr::CreateConstItem, nullptr, Bstr("limit"), value.get())->put_Value(value.get());
+    m.constants->CreateRData(value.get(), nullptr);
+    const auto colours = resultOf(*m.types, &IKvTypeMgr::GetNamedType, EKvType_Enum, Bstr("colour"), Bstr("colour"));
+    colours.as<IKvEnumType>()->AddMember(Bstr("red"), 1, nullptr);
+    const auto function = m.function("f", EKvType_Void, {EKvType_Int16});
+    get(*function, &IKvFunction::get_ArgumentDefaultValueList)->Add(value.get());
+    m.declare(function).as<IKvFunctionDecl>()->AddArgumentDecl(Bstr("a"), nullptr, value.get(), nullptr, nullptr);
+}
+
+}
+
+TEST(Lifetime, AnItemKeepsItsModuleAndThatOfItsType) {
+    for (bool clears : {false, true}) {
+        std::optional<TestModule> header(std::in_place), m(std::in_place);
+        const Watch headerWatch(*header), watch(*m);
+        m->import(*header);
+        addConstants(*m);
+        Ref<IKvVariable> item = m->variable("origin", pointIn(*header));
+        m->declare(item, EKvDecl_Definition, 7);
+        if (clears) m->module->Clear(), header->module->Clear();
+        header.reset();
+        m.reset();
+
+        EXPECT_TRUE(watch.isAlive() && headerWatch.isAlive());
+        EXPECT_EQ(get(*item, &IKvSrcItem::get_FullName), "origin");
+        EXPECT_EQ(get(*get(*item, &IKvSrcItem::get_Type), &IKvType::get_Signature), "?Spoint");
+        EXPECT_EQ(get(*get(*item, &IKvVariable::get_Address), &IKvAddress::get_Tag), "?V:origin");
+        EXPECT_EQ(get(*get(*item, &IKvVariable::get_Scope), &IKvScope::get_Module),
+                  get(*item, &IKvSrcItem::get_Module));
+        EXPECT_EQ(get(*get(*get(*item, &IKvSrcItem::get_Definition), &IKvDecl::get_SrcPos), &IKvSrcPos::get_Line), 7);
+        item = nullptr;
+        EXPECT_FALSE(watch.isAlive() || headerWatch.isAlive());
+    }
+}
+
+TEST(Lifetime, ValuesAndListsForTheCallerKeepTheirModule) {
+    std::optional<TestModule> m(std::in_place);
+    const Watch watch(*m);
+    m->define("x");
+    Ref<IKvValue> value = m->number(-2), zero = get(*m->constants, &IKvConstMgr::get_Zero);
+    Ref<IKvDeclList> list = get(*m->global(), &IKvScope::get_DeclListEx, EKvSrcItem_Variable);
+    m->module->Clear();
+    m.reset();
+    EXPECT_EQ(describe(std::exchange(zero, nullptr)), "i1: 00");
+    EXPECT_THAT(namesIn(std::exchange(list, nullptr)), ElementsAre("x"));
+    EXPECT_EQ(describe(std::exchange(value, nullptr)), "i1: FE");
+    EXPECT_FALSE(watch.isAlive());
+}
+
+TEST(Lifetime, ModulesNeverHoldEachOtherInACircle) {
+    std::optional<TestModule> a(std::in_place), b(std::in_place), c(std::in_place);
+    const Watch watches[] = {Watch(*a), Watch(*b), Watch(*c)};
+    a->import(*b);
+    b->import(*c);
+    const auto refuses = [&](const TestModule& m) {
+        const auto function = a->function("system", EKvType_Void, {}, EKvCallConv_Syscall);
+        function->put_Syscall(1);
+        const size_t imports = countOf(get(*m.module, &IKvModule::get_ImportList));
+        const size_t functions = countOf(get(*m.functions, &IKvFunctionMgr::get_FunctionList));
+        m.import(*a);
+        EXPECT_EQ(a->module->Export(m.module.get()), S_OK);
+        EXPECT_EQ(m.functions->ImportFunction(function.get()), S_OK);
+        EXPECT_EQ(countOf(get(*m.module, &IKvModule::get_ImportList)), imports);
+        EXPECT_EQ(countOf(get(*m.functions, &IKvFunctionMgr::get_FunctionList)), functions);
+    };
+    refuses(*a);
+    refuses(*b);
+    refuses(*c);
+    a.reset(), b.reset(), c.reset();
+    for (const Watch& watch : watches)
+        EXPECT_FALSE(watch.isAlive());
+}
+
+TEST(Lifetime, AModuleHoldsThoseWhosePartsItLists) {
+    std::optional<TestModule> other(std::in_place);
+    const TestModule m;
+    m.functions->ImportFunction(other->function("foreign").get());
+    const Watch watch(*other);
+    other.reset();
+    EXPECT_TRUE(watch.isAlive());
+    EXPECT_THAT(namesIn(get(*m.functions, &IKvFunctionMgr::get_FunctionList)), ElementsAre("foreign"));
+}
+
+TEST(Lifetime, AnImportedModuleLearnsNothingOfItsImporter) {
+    const TestModule header;
+    const auto event = header.function("on_init");
+    const auto object = resultOf(*header.functions, &IKvFunctionMgr::CreateObject, Bstr("ser"));
+    {
+        const TestModule m;
+        m.import(header);
+        const auto definition = m.declare(event);
+        EXPECT_EQ(m.find("on_init"), definition);
+        event->AddCaller(m.function("caller").get());
+        object->AddMember(m.function("member").get());
+        resultOf(*m.functions, &IKvFunctionMgr::CreateObject, Bstr("mine"))->AddMember(event.get());
+    }
+    EXPECT_FALSE(get(*event, &IKvSrcItem::get_PrimaryDecl));
+    EXPECT_FALSE(get(*event, &IKvSrcItem::get_Parent));
+    EXPECT_EQ(countOf(get(*event, &IKvFunction::get_CallerList)), 0u);
+    EXPECT_EQ(countOf(get(*object, &IKvObject::get_MemberList)), 0u);
+}
+
+TEST(Lifetime, AnUnregisteredTypeDoesNotKeepTheModuleThatUsesIt) {
+    std::optional<TestModule> m(std::in_place);
+    const Watch watch(*m);
+    auto function = resultOf(*m->functions, &IKvFunctionMgr::CreateFunction, Bstr("f"),
+                             resultOf(*m->types, &IKvTypeMgr::CreateFunctionType).get());
+    m.reset();
+    EXPECT_EQ(get(*get(*function, &IKvSrcItem::get_Type), &IKvType::get_Signature), "?FPv()");
+    function = nullptr;
+    EXPECT_FALSE(watch.isAlive());
+}
+
+TEST(Lifetime, AnAggregatedModuleCountsItsPartsWithTheOuterObject) {
+    struct Outer final : com::Object<IUnknown> {
+        Ref<IUnknown> inner = com::create<IUnknown>(CLSID_KvModule, ownUnknown());
+    };
+    const auto outer = com::make<Outer>();
+    const auto scopes = get(*outer->inner.as<IKvModule>(), &IKvModule::get_ScopeMgr);
+    outer->AddRef();
+    EXPECT_EQ(outer->Release(), 2u);
+}

@@ -1,0 +1,34 @@
+#include "modra/parts/index.h"
+#include "system/text.h"
+
+#include <gtest/gtest.h>
+
+#include <deque>
+
+using namespace modra;
+
+TEST(NameIndex, FindsTheLatestSpellingAtEverySizeAndAfterClearing) {
+    Arena memory;
+    NameIndex<int> index;
+    std::deque<int> entries;
+    const auto add = [&](const std::u16string& name) {
+        index.add(memory, Text(memory, name), &entries.emplace_back());
+        return &entries.back();
+    };
+    for (int round = 0; round < 2; ++round) {
+        add(u"count");
+        const int* lower = add(u"count");
+        const int* upper = add(u"COUNT");
+        for (int i = 0; i < 300; ++i) {
+            const std::u16string name = text::formatWide("name%d", i);
+            ASSERT_EQ(index.find({name}), nullptr);
+            const int* added = add(name);
+            ASSERT_EQ(index.find({name}), added);
+            ASSERT_EQ(index.find({u"count"}), lower);
+            ASSERT_EQ(index.find({u"Count"}), nullptr);
+            ASSERT_EQ(index.find({u"count", Case::ignored}), upper);
+        }
+        index.clear();
+        ASSERT_EQ(index.find({u"count"}), nullptr);
+    }
+}
