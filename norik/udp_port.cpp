@@ -1,13 +1,13 @@
 #include "norik/udp_port.h"
 
-#include "common/protocol/messages.h"
 #include "system/bytes.h"
 
 #include <array>
+#include <list>
 
 UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived) : socket_({ip, 0}), to_(to) {
     watch_.start(socket_.descriptor(), [this, arrived = std::move(arrived)] {
-        std::array<uint8_t, 4095> buffer;
+        std::array<uint8_t, protocol::longestMessage> buffer;
         network::Address from;
         if (auto size = socket_.receive(buffer, from)) arrived(textOf(std::span(buffer).first(*size)));
     });
@@ -15,15 +15,57 @@ UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived) : so
 
 void UdpPort::send(std::string_view request, const network::MacAddress&) { socket_.send(bytesOf(request), to_); }
 
-DeviceTransport udpTransport() {
-    return {"UDP", [] {
-                using network::loopbackAddress;
-                std::vector<DeviceAdapter> ways{
-                    adapterWith<UdpPort>(loopbackAddress, network::Address{loopbackAddress, protocol::devicePort})};
-                for (const network::Adapter& adapter : network::adapters())
-                    if (adapter.up && adapter.broadcast)
-                        ways.push_back(adapterWith<UdpPort>(adapter.ip,
-                                                            network::Address{adapter.broadcast, protocol::devicePort}));
-                return ways;
+std::vector<UdpWay> udpWays() {
+    using network::loopbackAddress;
+    std::vector<UdpWay> ways{
+        {{.name = "lo", .description = {}, .ip = loopbackAddress, .netmask = 0xFF000000}, loopbackAddress}};
+    for (const network::Adapter& adapter : network::adapters())
+        if (adapter.up && adapter.broadcast) ways.push_back({adapter, adapter.broadcast});
+    return ways;
+}
+
+DeviceTransport udpTransport(uint16_t port) {
+    return {"UDP", [port] {
+                std::vector<DeviceAdapter> adapters;
+                for (const UdpWay& way : udpWays())
+                    adapters.push_back(adapterWith<UdpPort>(way.adapter.ip, network::Address{way.to, port}));
+                return adapters;
             }};
+}
+
+namespace {
+
+// The system sends to 255.255.255.255 through one adapter at most; this port does it through all.
+class BroadcastPort : public DevicePort {
+public:
+    BroadcastPort(network::Address to, const DatagramHandler& arrived) {
+        std::vector<UdpWay> ways = udpWays();
+        // This computer hears what it broadcasts, and is not to hear it once more.
+        for (const UdpWay& way : std::span(ways).subspan(ways.size() > 1))
+            ports_.emplace_back(way.adapter.ip, to, arrived);
+    }
+    void send(std::string_view request, const network::MacAddress& device) override {
+        for (UdpPort& port : ports_)
+            port.send(request, device);
+    }
+
+private:
+    std::list<UdpPort> ports_;
+};
+
+std::unique_ptr<DevicePort> openServerPort(std::string_view ip, DatagramHandler arrived, LossHandler) {
+    auto server = network::parseIp(ip);
+    if (!server) throw errors::SystemError(errors::invalidAddress, ip);
+    network::Address to{*server, protocol::serverPort};
+    if (to.ip == network::broadcastAddress) return std::make_unique<BroadcastPort>(to, arrived);
+    return std::make_unique<UdpPort>(network::anyAddress, to, std::move(arrived));
+}
+
+}
+
+DeviceLine serverLine() {
+    return {.name = "UDP",
+            .isPlace = [](std::string_view text) { return network::parseIp(text).has_value(); },
+            .open = openServerPort,
+            .needsMac = false};
 }

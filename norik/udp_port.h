@@ -1,7 +1,8 @@
 #pragma once
-// Devices and simulators that can be reached by UDP.
+// Devices, simulators and device servers that can be reached by UDP.
 
 #include "common/device/port.h"
+#include "common/protocol/messages.h"
 #include "system/message_loop.h"
 
 // Requests go to one address: a device's own, or a broadcast address with the device behind it. Replies come to a
@@ -17,5 +18,12 @@ private:
     loop::SocketWatch watch_;
 };
 
-// This computer, and the networks of all its adapters.
-DeviceTransport udpTransport();
+// Where everybody behind one adapter is asked.
+struct UdpWay {
+    network::Adapter adapter;
+    uint32_t to;
+};
+std::vector<UdpWay> udpWays(); // this computer, and the networks of all its adapters
+
+DeviceTransport udpTransport(uint16_t port = protocol::devicePort); // any of these ways
+DeviceLine serverLine();                                            // to a device server's IP address

@@ -1,14 +1,16 @@
 #pragma once
-// Connects the device object with its device: chooses the adapter, opens a port on it and logs in.
+// What every connection shares, whatever it leads to: its address, whether it stands, and its events.
 
-#include "common/device/adapter_choice.h"
-#include "common/device/login.h"
+#include "interfaces/norpak.h"
+#include "system/errors.h"
+#include "system/events.h"
 
-class CKvTransportImpl : public com::Dispatched<CKvTransportImpl, com::Part<IKvConnection>> {
+#include <optional>
+
+class CKvConnectionImpl : public com::Dispatched<CKvConnectionImpl, com::Part<IKvConnection>> {
 public:
-    CKvTransportImpl(IUnknown& object, DeviceTransport way, CKvTransport& transport, CKvCmdTargetImpl& commands)
-        : Dispatched(object), way_(std::move(way)), transport_(transport), login_(commands) {}
     com::SinkList events{_IKvConnectionEvents::iid};
+    std::function<void()> onLoss; // the port of a standing connection has gone; the client hears of it next
 
     HRESULT put_Address(BSTR address) override;
     HRESULT get_Address(BSTR* address) override;
@@ -17,22 +19,25 @@ public:
     HRESULT get_Connected(VARIANT_BOOL* connected) override;
     HRESULT Connect() override;
     HRESULT Disconnect() override;
-    static std::span<const com::Member<CKvTransportImpl>> members();
+    static std::span<const com::Member<CKvConnectionImpl>> members();
 
-    void close(); // without an event
+protected:
+    explicit CKvConnectionImpl(IUnknown& object) : Dispatched(object) {}
+    ~CKvConnectionImpl() = default;
+
+    // Takes the address without its password, or an empty text for none. False when it is no address.
+    virtual bool aimAt(std::string_view place) = 0;
+    virtual void open() = 0;  // ends with finish() or lose(), at once or later
+    virtual void close() = 0; // without an event
+
+    const std::optional<std::string>& password() const { return password_; }
+    void finish(LONG error, std::string_view details);
+    void lose(const errors::SystemError& reason); // the port can't be opened, or has gone
 
 private:
-    enum class State { disconnected, choosingAdapter, loggingIn, connected };
-
-    void useAdapter(const DeviceAdapter* adapter);
-    void finish(LONG error, std::string_view details);
     void fire(DISPID event, LONG code, std::string_view details);
 
-    DeviceTransport way_;
-    CKvTransport& transport_;
-    AdapterChoice choice_;
-    CNorikLogin login_;
-    State state_ = State::disconnected;
+    bool isConnected_ = false;
     Bstr address_, parameters_;
     std::optional<std::string> password_;
 };

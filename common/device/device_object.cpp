@@ -2,10 +2,11 @@
 
 #include "system/bytes.h"
 
-CNorikDevice::CNorikDevice(DeviceTransport way)
+CNorikDevice::CNorikDevice(DeviceWay way)
     : commands_(*this, transport_), connection_(*this, std::move(way), transport_, commands_),
       immediate_(*this, transport_), loader_(*this, transport_), debuggee_(*this, transport_) {
     offerEvents({&connection_.events, &loader_.events, &debuggee_.events, &commands_.events, &debuggee_.traceEvents});
+    connection_.onLoss = [this] { loader_.giveUp(); };
 }
 
 CNorikDevice::~CNorikDevice() {

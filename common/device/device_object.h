@@ -2,13 +2,13 @@
 // The device object: one connection to a device, and everything that can be done over it. It lives on the message loop
 // of the thread that created it. The libraries add the way to the device.
 
-#include "common/device/connection.h"
 #include "common/device/debuggee.h"
+#include "common/device/device_connection.h"
 #include "common/device/loader.h"
 
 class CNorikDevice : public com::Object<com::ConnectionPoints> {
 public:
-    explicit CNorikDevice(DeviceTransport way);
+    explicit CNorikDevice(DeviceWay way);
     ~CNorikDevice() override;
 
 private:

@@ -1,5 +1,6 @@
 #include "common/device/loader.h"
 
+#include "common/device/load_texts.h"
 #include "system/bytes.h"
 #include "system/dual.h"
 #include "system/files.h"
@@ -15,8 +16,6 @@ namespace {
 
 constexpr size_t mostBlocks = 0xFFFF; // their numbers have 16 bits
 constexpr int64_t progressPeriod = 50'000'000;
-constexpr std::string_view applicationLoaded = "Application file successfully loaded into the target.";
-constexpr std::string_view firmwareLoaded = "Firmware file successfully loaded into the target.";
 
 std::string bigEndian(uint32_t number) { return {char(number >> 8), char(number)}; }
 
@@ -224,10 +223,12 @@ void CKvLoaderImpl::fail(char status) {
     case protocol::noRoom:
         return finish(errors::notEnoughMemory,
                       "Target does not have enough ROM (application memory) to run this application");
-    default:
-        return finish(errors::generalFailure, isApplication() ? "Failed to upload application file to the target"
-                                                              : "Failed to upload firmware file to the target");
+    default: return giveUp();
     }
+}
+
+void CKvLoaderImpl::giveUp() {
+    if (upload_) finish(errors::generalFailure, isApplication() ? applicationNotLoaded : firmwareNotLoaded);
 }
 
 void CKvLoaderImpl::finish(LONG error, std::string_view details) {
@@ -248,7 +249,7 @@ void CKvLoaderImpl::fireProgress(int percentage) {
 }
 
 HRESULT CKvLoaderImpl::Cancel() {
-    if (upload_) finish(errors::cancelled, "Loading is cancelled by user.");
+    if (upload_) finish(errors::cancelled, loadCancelled);
     return S_OK;
 }
 

@@ -26,6 +26,8 @@ public:
     HRESULT ClearCache() override;
     static std::span<const com::Member<CKvLoaderImpl>> members();
 
+    void giveUp(); // an upload that runs has failed
+
 private:
     // What the device is to answer next.
     enum class Stage { version, start, blocks, applicationEnd, confirmation, firmwareEnd, restart };

@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 class DevicePort {
@@ -37,3 +38,16 @@ struct DeviceTransport {
     std::string_view name; // for messages
     std::function<std::vector<DeviceAdapter>()> adapters;
 };
+
+// Hears why a port has gone away. It may destroy the port.
+using LossHandler = std::function<void(const errors::SystemError& reason)>;
+
+// A way on which the address is not the device's MAC address but its place: "/dev/ttyUSB0", "10.0.0.7".
+struct DeviceLine {
+    std::string_view name; // for messages
+    bool (*isPlace)(std::string_view text);
+    std::unique_ptr<DevicePort> (*open)(std::string_view place, DatagramHandler arrived, LossHandler lost); // throws
+    bool needsMac; // the device obeys only requests that name it
+};
+
+using DeviceWay = std::variant<DeviceTransport, DeviceLine>;

@@ -110,17 +110,19 @@ void CKvTransport::watchWindow() {
 void CKvTransport::setDevice(const network::MacAddress& device) {
     device_ = device;
     prefix_ = "_" + protocol::addressText(device);
+    takesAnyDevice_ = false;
 }
 
 void CKvTransport::clearDevice() {
     device_ = {};
     prefix_.clear();
+    takesAnyDevice_ = false;
 }
 
-bool CKvTransport::open(const DeviceAdapter& adapter, DatagramHandler arrived) {
-    port_ = nullptr;
-    port_ = adapter(std::move(arrived));
-    return port_ != nullptr;
+void CKvTransport::takeAnyDevice() {
+    device_ = {};
+    prefix_ = "_";
+    takesAnyDevice_ = true;
 }
 
 void CKvTransport::sendImmediate(std::string_view command) {
@@ -129,7 +131,7 @@ void CKvTransport::sendImmediate(std::string_view command) {
 
 void CKvTransport::routeReply(std::string_view datagram) {
     auto reply = protocol::parseReply(datagram);
-    if (!reply || reply->address != device_) return;
+    if (!reply || (reply->address != device_ && !takesAnyDevice_)) return;
     // Handlers open and close channels. Those that open meanwhile have not asked for this reply.
     uint64_t last = lastNumber_;
     for (auto next = channels_.begin(); next != channels_.end() && next->first <= last;) {

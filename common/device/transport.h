@@ -43,9 +43,10 @@ public:
 
     void setDevice(const network::MacAddress& device);
     void clearDevice();
+    void takeAnyDevice(); // requests name none, and every reply counts
     const network::MacAddress& device() const { return device_; }
 
-    bool open(const DeviceAdapter& adapter, DatagramHandler arrived);
+    void open(std::unique_ptr<DevicePort> port) { port_ = std::move(port); }
     void close() { port_.reset(); } // requests stay, but nothing reaches the wire
 
     void sendImmediate(std::string_view command); // once; nothing waits for a reply
@@ -72,6 +73,7 @@ private:
 
     network::MacAddress device_{};
     std::string prefix_; // "_[0.1.2.3.4.5]"
+    bool takesAnyDevice_ = false;
     std::unique_ptr<DevicePort> port_;
     uint32_t nextTag_ = 1;
 
