@@ -110,7 +110,7 @@ void CMacroProcessor::CMacroInstance::Substitute(const TToken& token, bool strin
         for (const TToken& given : arguments[size_t(token.integer)])
             AppendCopy(piece, given);
     }
-    use_.tokensMade += piece.GetCount();
+    use_.tokensMade += std::max<size_t>(piece.GetCount(), 1); // an empty argument takes time too
 }
 
 // "p + q"
