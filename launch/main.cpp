@@ -3,27 +3,35 @@
 #include "launch/session.h"
 #include "launch/simulator.h"
 
-#include "interfaces/mofa.h"
-#include "system/properties.h"
+#include "common/container/file.h"
+#include "system/files.h"
 
 #include <cstdio>
 #include <cstring>
+#include <stdexcept>
 
 namespace {
 
+// Throws when the file is no image.
 bool isForDebugger(const std::string& image) {
-    auto file = com::create<IMofaFileInfo>(u"mofa.mofafileinfo");
-    com::check(file->Load(Bstr(image)));
-    return com::get(*file, &IMofaFileInfo::get_Flags) & MOFA_FLAG_DEBUG;
+    container::File file;
+    bool isWhole = file.load(files::read(image)).defect == container::Defect::none;
+    if (!isWhole || file.loadedKind != container::Kind::image)
+        throw std::runtime_error(image + " is no application image. Name the .kpc file that forj has built.");
+    return file.flags & MOFA_FLAG_DEBUG;
 }
 
 // "A<SIMULATOR-3.60.94>/build/lamps" is what "X" brings.
 void run(const std::string& image, bool withNetwork) {
+    bool wantsDebugger = isForDebugger(image);
     if (withNetwork) connectSimulator();
     Session session(startSimulator());
     session.load(image);
-    if (isForDebugger(image)) session.command("PR"); // it would wait for one
+    if (wantsDebugger) session.command("PR"); // it would wait for one
     std::printf("The device answers: %s\n", session.command("X").substr(1).c_str());
+    if (wantsDebugger)
+        std::puts("This is a debug image: it stands still at its first sys.debugprint, and at any fault.\n"
+                  "With debug=off in the project file it runs on.");
 }
 
 }

@@ -26,12 +26,16 @@ std::optional<network::Adapter> adapter(std::string_view name) {
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
-// Asks whoever is there.
+// Asks whoever is there; several times, because a device that restarts hears nothing for a moment.
 std::optional<network::MacAddress> ask(uint32_t from, uint32_t to) {
     network::UdpSocket socket({from, 0});
-    socket.send(bytesOf("_?"), {to, protocol::devicePort});
-    constexpr int patience = 300; // milliseconds
-    if (!socket.wait(patience)) return std::nullopt;
+    constexpr int attempts = 4, patience = 100; // milliseconds
+    bool isAnswered = false;
+    for (int attempt = 0; attempt < attempts && !isAnswered; ++attempt) {
+        socket.send(bytesOf("_?"), {to, protocol::devicePort});
+        isAnswered = socket.wait(patience);
+    }
+    if (!isAnswered) return std::nullopt;
     std::array<uint8_t, 256> buffer;
     network::Address sender;
     auto size = socket.receive(buffer, sender);

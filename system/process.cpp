@@ -18,6 +18,14 @@
 namespace process {
 namespace {
 
+std::vector<char*> pointersTo(const std::vector<std::string>& arguments) {
+    std::vector<char*> pointers;
+    for (const std::string& argument : arguments)
+        pointers.push_back(const_cast<char*>(argument.c_str()));
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
 class Spawner {
 public:
     Spawner() {
@@ -52,10 +60,7 @@ public:
     }
 
     pid_t start(const std::string& program, const std::vector<std::string>& arguments) {
-        std::vector<char*> vector;
-        for (const std::string& argument : arguments)
-            vector.push_back(const_cast<char*>(argument.c_str()));
-        vector.push_back(nullptr);
+        std::vector<char*> vector = pointersTo(arguments);
         posix_spawnattr_setflags(&attributes_, flags_);
         pid_t process;
         const int error = posix_spawn(&process, program.c_str(), &actions_, &attributes_, vector.data(), environ);
@@ -215,7 +220,8 @@ void startAgain(const std::vector<std::string>& arguments) {
     const std::string program = files::programPath();
     std::vector<std::string> vector{program};
     vector.insert(vector.end(), arguments.begin(), arguments.end());
-    Spawner().start(program, vector);
+    execv(program.c_str(), pointersTo(vector).data());
+    throw errors::SystemError(errors::last(), program);
 }
 
 void startApart(const std::vector<std::string>& arguments) {

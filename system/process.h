@@ -17,6 +17,7 @@ public:
     Child(const Child&) = delete;
     Child& operator=(const Child&) = delete;
 
+    int id() const { return process_; }
     // Waits for output and gives what has come; empty at its end.
     std::string readOutput();
     // Waits for the end. 0 to 127 as they are, 128 to 255 as negative numbers (255 is -1), death by signal n as n +
@@ -56,9 +57,9 @@ private:
     int descriptor_ = -1;
 };
 
-// Starts this program again with the given arguments after its path. The new one outlives this one and keeps its
-// terminal and process group.
-void startAgain(const std::vector<std::string>& arguments);
+// Starts this program again, in place of this run, with the given arguments after its path. The process stays the same
+// for whoever waits for it or signals it, and a blocked signal that has come is still there. Throws when it fails.
+[[noreturn]] void startAgain(const std::vector<std::string>& arguments);
 
 // Starts a program that outlives this one. Nothing reads its output.
 void startApart(const std::vector<std::string>& arguments);

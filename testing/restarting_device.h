@@ -29,7 +29,7 @@ private:
         Signal restarted;
 
         void LogMessage(std::string_view) override {}
-        void restart() override { // the device calls it
+        void restart(RestartCause) override { // the device calls it
             device.load()->switchedOff = true;
             restarted.notify();
         }

@@ -8,6 +8,7 @@
 #include "testing/locations.h"
 
 #include <chrono>
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <memory>
@@ -62,9 +63,15 @@ public:
             found = ask("_?", 200);
         address = found.empty() ? "" : "_" + found.substr(0, found.find(']') + 1);
     }
-    void kill() { // with the successor of a restart
+    void kill() {
         process_->stop();
         process_->wait();
+    }
+
+    // The exit code after a SIGTERM.
+    int terminate() {
+        ::kill(process_->id(), SIGTERM);
+        return process_->wait();
     }
 
     // The next datagram from the device; "" after the time.

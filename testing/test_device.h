@@ -64,7 +64,7 @@ public:
     TestTransport network;
     Transport* otherNetwork = nullptr; // in its place
     bool sounding = false;
-    int restarts = 0;
+    std::vector<RestartCause> restarts;
 
     size_t ReadBackingFile(std::string_view name, uint32_t offset, std::span<uint8_t> bytes) override {
         auto file = files.find(name);
@@ -85,7 +85,7 @@ public:
     Transport& transport() override { return otherNetwork ? *otherNetwork : network; }
     std::string serialNumber() override { return "0123456789ABCDEF0123456789ABCDEF"; }
     void sound(bool on) override { sounding = on; }
-    void restart() override { ++restarts; }
+    void restart(RestartCause cause) override { restarts.push_back(cause); }
 };
 
 class TestDevice : private TestHost, public Device {

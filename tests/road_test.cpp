@@ -94,6 +94,44 @@ TEST(Road, WrongLineIsNamedAndTheOldApplicationStays) {
     EXPECT_EQ(simulator.command("X"), running);
 }
 
+TEST(Road, ImageReplacesAnApplicationThatRebootsAtItsStart) {
+    ProjectCopy rebooting("samples/echo"), lamps("samples/lamps");
+    rebooting.change("main.kbs", "sys.allocate()", "sys.reboot()");
+    SimulatorProcess simulator;
+    for (const ProjectCopy* project : {&rebooting, &lamps}) {
+        ASSERT_EQ(make(project->file()).exitCode, 0);
+        Session(*protocol::parseRequest(simulator.address)->address).load(project->image());
+    }
+    simulator.waitForDevice();
+    EXPECT_THAT(simulator.command("X"), testing::EndsWith("/lamps"));
+}
+
+TEST(Road, LaunchWarnsOfDebugImages) {
+    SimulatorProcess simulator;
+    for (bool isDebug : {false, true}) {
+        ProjectCopy project("samples/lamps");
+        if (isDebug) project.change("lamps.kpr", "debug=off", "debug=on");
+        ASSERT_EQ(make(project.file()).exitCode, 0);
+        process::Result result = process::run({programPath("launch"), project.image()});
+        EXPECT_EQ(result.exitCode, 0);
+        EXPECT_EQ(result.output.find("sys.debugprint") != std::string::npos, isDebug) << result.output;
+    }
+}
+
+TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
+    ProjectCopy project("samples/lamps");
+    ASSERT_EQ(make(project.file()).exitCode, 0);
+    files::replace(project.image(), files::readText(project.image()).substr(0, 128));
+    SimulatorProcess simulator; // for its network and its home
+    simulator.kill();
+    for (const std::string& file : {project.file(), project.database(), project.image(), project / "missing.kpc"}) {
+        process::Result result = process::run({"/usr/bin/env", "HOME=" + simulator.home, programPath("launch"), file});
+        EXPECT_EQ(result.exitCode, 1);
+        EXPECT_THAT(result.output, testing::HasSubstr(file));
+    }
+    EXPECT_EQ(simulator.ask("_?", 200), "");
+}
+
 // The page and the echo need a network, which is made as ./run makes it; what they leave there goes with it.
 TEST(Road, PageAndEchoAnswerOverTheNetwork) {
     ProjectCopy page("samples/page"), echo("samples/echo");

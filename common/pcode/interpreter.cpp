@@ -141,12 +141,12 @@ template <unsigned codeWidth, unsigned dataWidth> std::optional<Stop> Machine::i
     STOAB32_indirect: NARROW_ONLY; if (!data.store<uint32_t>(POINTED, (a & 0xFFFF) | b << 16)) goto badStore; NEXT(1 + dataWidth);
     EXT32I:           NARROW_ONLY; b = int16_t(a) < 0 ? 0xFFFF : 0; NEXT(1);
 
-    // The field's byte stands before the address. A pointer to a field has 16 bits in every width.
+    // The field's byte stands before the address.
 #define FIELD code[pc + 1]
 #define FIELD_OPERAND get<Pointer>(code + pc + 2)
 #define LOAD_FIELD(name, target, fieldOf) \
     name##_direct:   target = fieldOf(data.load<uint16_t>(FIELD_OPERAND), FIELD); NEXT(2 + dataWidth); \
-    name##_indirect: target = fieldOf(data.load<uint16_t>(data.load<uint16_t>(FIELD_OPERAND)), FIELD); NEXT(2 + dataWidth);
+    name##_indirect: target = fieldOf(data.load<uint16_t>(data.load<Pointer>(FIELD_OPERAND)), FIELD); NEXT(2 + dataWidth);
     LOAD_FIELD(LOABF, a, fieldOf)
     LOAD_FIELD(LOABFI, a, signedFieldOf)
     LOAD_FIELD(LOBBF, b, fieldOf)

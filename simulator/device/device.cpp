@@ -116,7 +116,7 @@ bool Device::receivePacket() {
         answerCommand(textOf(packet), from);
     else if (hooks.frame)
         hooks.frame(packet);
-    if (monitor.restartWanted()) restart();
+    if (monitor.restartWanted()) restart(RestartCause::user);
     return true;
 }
 
@@ -125,9 +125,9 @@ void Device::answerCommand(std::string_view datagram, const network::Address& fr
     if (!reply.empty()) host.transport().send(bytesOf(reply), from);
 }
 
-void Device::restart() {
+void Device::restart(RestartCause cause) {
     switchedOff = true;
-    host.restart();
+    host.restart(cause);
 }
 
 void Device::sendMachineReport() {

@@ -80,6 +80,11 @@ public:
     std::atomic<uint16_t> runningTicks = 0;     // since the last run command, while the application may run
     std::atomic<uint8_t> buttonHalfSeconds = 0; // carried by the last event of the MD button
 
+    // Set it before start(). An application that reboots at its start would lock the user out, so after its own restart
+    // it waits long enough for the monitor to hear a request that is repeated.
+    RestartCause lastRestart = RestartCause::user;
+    bool mayStartApplication() const { return lastRestart != RestartCause::application || milliseconds >= 1000; }
+
     std::atomic<bool> applicationMissing = true;
     std::atomic<bool> memoryOverflow = false; // the application needs more data memory than there is
     bool canRunApplication() const { return !applicationMissing && !memoryOverflow; }
@@ -119,8 +124,8 @@ public:
     // without threads pass() runs the machine where it has to wait for it.
     void start();
     void tick();
-    bool pass();    // false: there was nothing to do
-    void restart(); // ends this device; the next one starts with what the storage holds
+    bool pass();                      // false: there was nothing to do
+    void restart(RestartCause cause); // ends this device; the next one starts with what the storage holds
     bool hasTransport() const { return transportOpen_; }
     // Main loop: waits until the machine has come so far; false when the device is being switched off.
     bool WaitForMachine(const std::function<bool()>& done);

@@ -1,5 +1,6 @@
 #include "simulator/device/device_threads.h"
 
+#include <algorithm>
 #include <chrono>
 
 DeviceThreads::DeviceThreads(Device& device) : device_(device) {
@@ -31,12 +32,13 @@ void DeviceThreads::runMachine() {
         if (!device_.machine.cycle()) device_.machineWork.wait(longestWait);
 }
 
-// A tick that comes late does not make the next one come sooner.
+// Ticks that come late are made up for, so that the device's clock keeps time; but not those of a computer that slept.
 void DeviceThreads::runTicks() {
-    constexpr std::chrono::milliseconds period(10);
+    constexpr std::chrono::milliseconds period(10), mostDelay(250);
+    auto next = std::chrono::steady_clock::now();
     while (!device_.switchedOff) {
-        auto next = std::chrono::steady_clock::now() + period;
         device_.tick();
+        next = std::max(next + period, std::chrono::steady_clock::now() - mostDelay);
         std::this_thread::sleep_until(next);
     }
 }

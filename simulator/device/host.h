@@ -28,6 +28,8 @@ public:
     virtual void wake() = 0;
 };
 
+enum class RestartCause : uint8_t { user, application };
+
 class DeviceHost {
 public:
     virtual ~DeviceHost() = default;
@@ -44,6 +46,6 @@ public:
 
     virtual Transport& transport() = 0;
     virtual std::string serialNumber() = 0;
-    virtual void sound(bool on) = 0; // a beep of 800 Hz
-    virtual void restart() = 0;      // a process is one power cycle: this ends it and starts the next
+    virtual void sound(bool on) = 0;              // a beep of 800 Hz
+    virtual void restart(RestartCause cause) = 0; // ends this power cycle and starts the next
 };

@@ -22,7 +22,7 @@ bool Machine::cycle() {
     if (propertyWanted_ && isStill()) serveProperty();
     switch (phase_) {
     case Phase::off:
-        if (!startRunning()) return false;
+        if (!device_.mayStartApplication() || !startRunning()) return false;
         startApplication();
         return true;
     case Phase::waiting: return beginNextEvent();

@@ -219,7 +219,7 @@ Monitor::Answer Monitor::readMemory(std::string_view arguments) const {
     std::vector<uint8_t> bytes;
     if (!device_.machine.runRequested())
         for (uint32_t i = 0; i < std::clamp(*count, 1u, longestMemoryRequest); ++i)
-            bytes.push_back(device_.memory.read<uint8_t>(*address + i));
+            bytes.push_back(device_.memory.contains(*address, i + 1) ? device_.memory.read<uint8_t>(*address + i) : 0);
     return {formatMemory(machineState(), *address, bytes)};
 }
 
@@ -271,7 +271,7 @@ Monitor::Answer Monitor::setState(std::string_view command) {
         auto address = parseHex(takeUntil(arguments, ','));
         auto bytes = parseList(arguments);
         if (!address || !bytes || bytes->size() > longestMemoryRequest) return {malformed};
-        for (uint32_t i = 0; i < bytes->size(); ++i)
+        for (uint32_t i = 0; i < bytes->size() && device_.memory.contains(*address, i + 1); ++i)
             device_.memory.write(*address + i, uint8_t((*bytes)[i]));
         return {{}, true};
     }

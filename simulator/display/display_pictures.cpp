@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstddef>
 #include <vector>
 
 namespace {
@@ -21,6 +22,10 @@ struct PaletteEntry {
 };
 #pragma pack(pop)
 
+// The header's size counts from its own field on. Newer tools write longer headers, with more fields at the end.
+constexpr size_t headerStart = offsetof(PictureHeader, headerSize);
+uint64_t headerEnd(const PictureHeader& header) { return headerStart + uint64_t(header.headerSize); }
+
 template <class Record> bool readRecord(const PictureReader& read, uint32_t offset, Record& record) {
     return read(offset, std::span(reinterpret_cast<uint8_t*>(&record), sizeof record));
 }
@@ -28,7 +33,7 @@ template <class Record> bool readRecord(const PictureReader& read, uint32_t offs
 bool isSupported(const PictureHeader& header) {
     bool knownDepth = header.bitsPerPixel == 1 || header.bitsPerPixel == 4 || header.bitsPerPixel == 8;
     return header.signature[0] == 'B' && header.signature[1] == 'M' && knownDepth && !header.compression &&
-           header.width <= UINT16_MAX && header.height <= UINT16_MAX;
+           headerEnd(header) >= sizeof header && header.width <= UINT16_MAX && header.height <= UINT16_MAX;
 }
 
 using Palette = std::array<Panel::Colour, 256>;
@@ -41,7 +46,7 @@ bool readPalette(const Display& display, const PictureReader& read, const Pictur
     uint32_t most = 1u << header.bitsPerPixel, colours = header.colours ? header.colours : most;
     std::array<PaletteEntry, 256> entries;
     auto stored = std::span(entries).first(std::min(colours, most));
-    if (!read(sizeof header, {reinterpret_cast<uint8_t*>(stored.data()), stored.size_bytes()})) return false;
+    if (!read(headerEnd(header), {reinterpret_cast<uint8_t*>(stored.data()), stored.size_bytes()})) return false;
     std::ranges::transform(stored, palette.begin(), [](const PaletteEntry& entry) {
         return widenColour(colourWord({entry.red, entry.green, entry.blue}));
     });

@@ -65,7 +65,7 @@ size_t Computer::WriteBackingFile(std::string_view name, uint32_t offset, std::s
 
 void Computer::resetBackingFile(std::string_view name) {
     resetAtEnd_.emplace_back(name);
-    restart();
+    restart(RestartCause::user);
 }
 
 Computer::~Computer() {
@@ -112,13 +112,8 @@ void Computer::sound(bool on) {
     on ? beeper_.start() : beeper_.stop();
 }
 
-void Computer::restart() {
+void Computer::restart(RestartCause cause) {
     if (restarting_.exchange(true)) return;
     LogMessage("Restarting...");
-    try {
-        process::startAgain({"--restart"});
-    } catch (const errors::SystemError& error) {
-        LogMessage(error.what());
-    }
-    endProcess();
+    endPowerCycle(cause);
 }

@@ -27,8 +27,8 @@ public:
     void prepareFlash();
     void chooseTransport();
 
-    // A restart starts the next process at once; it waits until this one has ended, which `endProcess` brings about.
-    std::function<void()> endProcess;
+    // Called once, on any thread, when the device is to be switched off and on again.
+    std::function<void(RestartCause)> endPowerCycle;
     // The device finds the chip erased after the restart. Its file goes when nobody writes it any more.
     void resetBackingFile(std::string_view name);
 
@@ -38,7 +38,7 @@ public:
     Transport& transport() override { return *transport_; }
     std::string serialNumber() override;
     void sound(bool on) override;
-    void restart() override;
+    void restart(RestartCause cause) override;
 
 private:
     StorageFolder folder_;

@@ -137,6 +137,7 @@ void Network::HandleSocketCommand(MessageKind kind, Socket& socket) {
     std::lock_guard lock(device_.mutex);
     if (kind == messageNextHopResolved) return OnNextHopResolved(socket);
     if (kind == messageSocketSend) return socket.protocol == tcpSocket ? tcp_.SendTcpSegment(socket) : void();
+    socket.connectWaits = kind == messageSocketConnect && socket.state == SocketState::closed;
     if (kind == messageSocketConnect) return socket.state == SocketState::idle ? connect(socket) : void();
     if (!socket.inUse()) return;
 
@@ -223,11 +224,13 @@ void Network::RetransmissionScan() {
 void Network::serveSockets() {
     std::lock_guard lock(device_.mutex);
     table.repeatReports();
-    for (Socket& socket : table.sockets)
+    for (Socket& socket : table.sockets) {
+        if (socket.connectWaits) HandleSocketCommand(messageSocketConnect, socket);
         if (socket.protocol == tcpSocket)
             tcp_.serve(socket);
         else if (socket.isEstablished())
             datagrams_.serve(socket);
+    }
 }
 
 void Network::discardBrokenConnections() {

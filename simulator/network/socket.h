@@ -42,7 +42,6 @@ enum StateCode : uint8_t {
     codeBadAcknowledgement = 0x10,
     codeDiscarded = 0x11,
     codeNoAcknowledgement = 0x12,
-    codeNoSyn = 0x13,
     codeNoNextHop = 0x14,
     codeIdle = 0x15,
     codeResolving = 0x20,
@@ -123,7 +122,8 @@ struct Socket {
     // The connection.
     SocketState state = SocketState::idle;
     uint8_t stateCode = 0;
-    uint8_t untoldState = 0; // its event found no room
+    uint8_t untoldState = 0;   // its event found no room
+    bool connectWaits = false; // asked for while it was closed; it begins when the socket is idle
     uint8_t interface = interfaceNet;
     network::MacAddress remoteMac{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
     uint32_t remoteIp = 0, nextHop = 0;

@@ -176,7 +176,11 @@ bool Tcp::isConnected(Socket& socket, const Source& from, const Segment& segment
         return false;
     };
     if (socket.state == SocketState::arpPending) return false;
-    if (socket.state == SocketState::synSent) return end(codeNoSyn);
+    if (socket.state == SocketState::synSent) {
+        // The peer remembers a connection from before a restart. The reset ends that one, and the next SYN gets in.
+        refuse(from, segment);
+        return false;
+    }
     if (socket.state != SocketState::synReceived) return true;
 
     if (!segment.has(TcpHeader::acknowledge)) return end(codeNoAcknowledgement);

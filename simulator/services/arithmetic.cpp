@@ -126,10 +126,7 @@ void addTexts(SyscallTable& syscalls) {
     addText(syscalls, 284, [](uint32_t value) { return std::to_string(int32_t(value)); });
     addText(syscalls, 285, [](uint32_t value) { return "&h" + integerText(value, 16); });
     addText(syscalls, 286, [](uint32_t value) { return "&b" + integerText(value, 2); });
-    syscalls.add(294, [](Syscall& call) {
-        constexpr size_t shortest = 4; // "&h7" is 0
-        call.SetResultDword(4, parseInteger(call.ArgString(0), shortest));
-    });
+    syscalls.add(294, [](Syscall& call) { call.SetResultDword(4, parseInteger(call.ArgString(0))); });
 }
 
 }

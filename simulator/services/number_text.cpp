@@ -34,13 +34,13 @@ std::string integerText(uint32_t value, int base) {
     return digits;
 }
 
-uint32_t parseInteger(std::string_view text, size_t shortest) {
+uint32_t parseInteger(std::string_view text) {
     skipBlanks(text);
     bool isNegative = skip(text, "-");
     if (isNegative) skipBlanks(text);
     uint32_t base = 10;
     if (text.starts_with('&')) {
-        char prefix = text.size() < shortest ? 0 : char(text[1] | 0x20);
+        char prefix = text.size() < 2 ? 0 : char(text[1] | 0x20);
         if (prefix != 'h' && prefix != 'b') return 0;
         base = prefix == 'h' ? 16 : 2;
         text.remove_prefix(2);

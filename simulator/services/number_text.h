@@ -7,9 +7,8 @@
 
 std::string integerText(uint32_t value, int base); // "FF"
 
-// "  - 12x" is -12, "&h1F" 31, "&b101" 5; what is no number is 0. A number with a prefix that is shorter than
-// `shortest`, counted from the "&", is 0 too.
-uint32_t parseInteger(std::string_view text, size_t shortest = 3);
+// "  - 12x" is -12, "&h1F" 31, "&b101" 5; what is no number is 0.
+uint32_t parseInteger(std::string_view text);
 
 // The float's exact value, rounded to so many digits (1 to 160): "1.5" or "1.5e+000".
 enum class FloatForm : uint8_t { shorter, exponent, plain };

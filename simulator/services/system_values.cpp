@@ -42,7 +42,7 @@ void addState(Device& device, SystemValues& values) {
 
 void addEffects(Device& device, SystemValues& values) {
     SyscallTable& syscalls = device.syscalls;
-    syscalls.add(70, [&](Syscall&) { device.restart(); });
+    syscalls.add(70, [&](Syscall&) { device.restart(RestartCause::application); });
     syscalls.add(543, [&](Syscall& call) { device.machine.showDebugText(call.ArgString(0)); });
     syscalls.getter(179, [&] { return values.note; });
     syscalls.setter<uint16_t>(180, UINT16_MAX, [&](uint16_t value) { values.note = value; });

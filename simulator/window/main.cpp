@@ -1,5 +1,5 @@
-// The simulated device on the user's desk. One process is one power cycle: a reset starts the next process, which waits
-// until this one has ended.
+// The simulated device on the user's desk. One run of the program is one power cycle: after a reset the next run takes
+// its place in the same process, so that a signal ends the device however often it restarts.
 
 #include "simulator/device/device_threads.h"
 #include "simulator/host/computer.h"
@@ -11,9 +11,13 @@
 #include <QApplication>
 #include <QSocketNotifier>
 #include <csignal>
+#include <optional>
 #include <sys/signalfd.h>
 
 namespace {
+
+constexpr char restartOption[] = "--restart";
+constexpr char rebootOption[] = "--reboot"; // with it: the application has asked for the restart
 
 // The text when the storage can't be prepared; else nothing.
 QString prepare(Computer& computer) {
@@ -47,32 +51,51 @@ int endSignals() {
     return signalfd(-1, &endings, SFD_CLOEXEC);
 }
 
-int run(QApplication& application, int endings) {
+// The program's exit code, unless the device is to start again.
+struct Ending {
+    int exitCode = 0;
+    std::optional<RestartCause> restart{};
+};
+
+Ending runPowerCycle(QApplication& application, int endings) {
     process::NamedLock instance("17E659F1-0164-41BA-89EB-1E8808D834F7");
-    if (application.arguments().contains("--restart")) {
+    if (application.arguments().contains(restartOption)) {
         instance.acquire();
     } else if (!instance.tryAcquire()) {
         showInformation("KvOS Simulator may only run one instance at a time");
-        return 0;
+        return {};
     }
 
     Computer computer;
     if (QString failure = prepare(computer); !failure.isEmpty()) {
         showError(failure);
-        return 1;
+        return {.exitCode = 1};
     }
     computer.chooseTransport();
     Device device(computer);
+    if (application.arguments().contains(rebootOption)) device.lastRestart = RestartCause::application;
     MainWindow window(device, computer);
-    computer.endProcess = [&] {
-        QMetaObject::invokeMethod(
-            &window, [&] { window.close(); }, Qt::QueuedConnection);
+    Ending ending;
+    computer.endPowerCycle = [&](RestartCause cause) {
+        auto end = [&, cause] {
+            ending.restart = cause;
+            window.leave();
+        };
+        QMetaObject::invokeMethod(&window, end, Qt::QueuedConnection);
     };
     QSocketNotifier ended(endings, QSocketNotifier::Read);
     QObject::connect(&ended, &QSocketNotifier::activated, &window, &QWidget::close);
     DeviceThreads threads(device);
     window.show();
-    return application.exec();
+    ending.exitCode = application.exec();
+    if (window.wasClosed()) ending.restart.reset();
+    return ending;
+}
+
+void startAgain(RestartCause cause) {
+    std::vector<std::string> options{restartOption};
+    if (cause == RestartCause::application) options.push_back(rebootOption);
+    process::startAgain(options);
 }
 
 }
@@ -85,6 +108,10 @@ int main(int argc, char** argv) {
     QApplication application(argc, argv);
     application.setApplicationName("KvOS Simulator");
     int result = 1;
-    attempt([&] { result = run(application, endings); });
+    attempt([&] {
+        Ending ending = runPowerCycle(application, endings);
+        if (ending.restart) startAgain(*ending.restart);
+        result = ending.exitCode;
+    });
     return result;
 }

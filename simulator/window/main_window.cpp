@@ -33,17 +33,31 @@ QIcon deviceIcon() {
     return picture;
 }
 
-std::optional<QPoint> position(settings::Key& settings, const std::string& window) {
-    auto left = settings.number(window + "PosLeft").value_or(-1), top = settings.number(window + "PosTop").value_or(-1);
-    QPoint place{int(left), int(top)};
-    bool isReachable = left != -1 && top != -1 && QGuiApplication::screenAt(place); // the screen may have gone
-    return isReachable ? std::optional(place) : std::nullopt;
+// What is stored is the window without its frame, whose size nobody knows before the window is shown. False: there is
+// no place to go back to.
+bool restorePlace(QWidget& window, settings::Key& settings, const std::string& name) {
+    auto stored = [&](const char* part) { return int(settings.number(name + part).value_or(-1)); };
+    QPoint place(stored("PosLeft"), stored("PosTop"));
+    QSize size(stored("Width"), stored("Height"));
+    if (place.x() == -1 || place.y() == -1 || !QGuiApplication::screenAt(place)) return false; // it may have gone
+    if (size.isEmpty()) size = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
+    window.setGeometry({place, size});
+    return true;
+}
+
+void savePlace(const QWidget& window, settings::Key& settings, const std::string& name) {
+    QRect place = window.geometry();
+    settings.set(name + "PosLeft", int32_t(place.x()));
+    settings.set(name + "PosTop", int32_t(place.y()));
+    settings.set(name + "Width", int32_t(place.width()));
+    settings.set(name + "Height", int32_t(place.height()));
 }
 
 }
 
 MainWindow::MainWindow(Device& device, Computer& computer)
-    : device_(device), computer_(computer), face_(new Face(device.panel, [this] { device_.restart(); })),
+    : device_(device), computer_(computer),
+      face_(new Face(device.panel, [this] { device_.restart(RestartCause::user); })),
       log_(new LogWindow(this, computer)) {
     setWindowTitle("KvOS Simulator");
     setWindowIcon(deviceIcon());
@@ -68,7 +82,7 @@ void MainWindow::addMenus() {
     add(simulator, "Show &Log Window", [this] { showLog(); });
     simulator->addSeparator();
     add(simulator, "&Settings...", [this] {
-        if (SettingsDialog(this, computer_.settings).exec() == QDialog::Accepted) computer_.restart();
+        if (SettingsDialog(this, computer_.settings).exec() == QDialog::Accepted) computer_.restart(RestartCause::user);
     });
     simulator->addSeparator();
     add(simulator, "E&xit", [this] { close(); });
@@ -112,32 +126,31 @@ void MainWindow::showLog() {
 }
 
 void MainWindow::restorePositions() {
-    if (auto place = position(computer_.settings, "Window")) move(*place);
-    auto place = position(computer_.settings, "LogWindow");
-    if (place && computer_.settings.number("IsLogWindowVisible").value_or(0)) {
-        log_->move(*place);
-        log_->show();
-    }
+    settings::Key& settings = computer_.settings;
+    restorePlace(*this, settings, "Window");
+    if (settings.number("IsLogWindowVisible").value_or(0) && restorePlace(*log_, settings, "LogWindow")) log_->show();
 }
 
 void MainWindow::savePositions() {
     if (isMinimized()) return;
     settings::together([&] {
         settings::Key& settings = computer_.settings;
-        settings.set("WindowPosLeft", int32_t(pos().x()));
-        settings.set("WindowPosTop", int32_t(pos().y()));
+        savePlace(*this, settings, "Window");
         settings.set("IsLogWindowVisible", int32_t(log_->isVisible()));
-        if (!log_->isVisible()) return;
-        settings.set("LogWindowPosLeft", int32_t(log_->pos().x()));
-        settings.set("LogWindowPosTop", int32_t(log_->pos().y()));
+        if (log_->isVisible()) savePlace(*log_, settings, "LogWindow");
     });
 }
 
-void MainWindow::closeEvent(QCloseEvent*) {
+void MainWindow::leave() {
     try {
         savePositions();
     } catch (const errors::SystemError& error) {
         computer_.LogMessage(error.what());
     }
-    QGuiApplication::quit();
+    QGuiApplication::exit();
+}
+
+void MainWindow::closeEvent(QCloseEvent*) {
+    wasClosed_ = true;
+    leave();
 }

@@ -12,6 +12,9 @@ class MainWindow : public QMainWindow {
 public:
     MainWindow(Device& device, Computer& computer);
 
+    void leave();                                 // remembers where the windows are, and ends the event loop
+    bool wasClosed() const { return wasClosed_; } // the user wants the end, not a restart
+
 protected:
     void closeEvent(QCloseEvent* event) override;
 
@@ -27,4 +30,5 @@ private:
     Face* face_;
     LogWindow* log_;
     QTimer refresh_;
+    bool wasClosed_ = false;
 };

@@ -132,6 +132,22 @@ TEST_P(EveryWidth, OperationsLeaveTheirResultInTheRegisters) {
     }
 }
 
+TEST_P(EveryWidth, PointersAreAsWideAsDataAddresses) {
+    Machine large{widths, 0x10100};
+    large.memory.write<uint16_t>(value, 1);
+    large.memory.write<uint16_t>(0x10000 + value, 2);
+    large.memory.write<uint32_t>(pointer, 0x10000 + value);
+    for (int opcode : {LOA16, LOABF, LOABFI, LOBBF, LOBBFI}) {
+        code.clear();
+        add(opcode | Indirect, pointer, bitField(4, 0));
+        add(RET);
+        large.load(code);
+        large.registers = {};
+        large.RunPCode(false, true);
+        EXPECT_EQ(large.registers.a | large.registers.b, widths.data == 2 ? 1u : 2u) << mnemonic(uint8_t(opcode));
+    }
+}
+
 TEST_P(EveryWidth, StoresWriteNoMoreThanTheirBytes) {
     struct {
         int opcode;

@@ -227,6 +227,21 @@ TEST(Device, InputLinesReportTheirChanges) {
 }
 
 // A main loop that waits for the machine must let it hold the main loop.
+TEST(DeviceThreads, ClockKeepsTimeWhenTicksAreLate) {
+    using namespace std::chrono;
+    TestDevice device;
+    device.hooks.tick.push_back([&] {
+        if (device.milliseconds % 50 == 0) std::this_thread::sleep_for(40ms); // would lose 600 ms in a second
+    });
+    auto start = steady_clock::now();
+    DeviceThreads threads(device);
+    while (device.milliseconds <= 1000)
+        std::this_thread::sleep_for(2ms);
+    auto taken = duration_cast<milliseconds>(steady_clock::now() - start).count();
+    EXPECT_GE(taken, 1000);
+    EXPECT_LT(taken, 1500);
+}
+
 TEST(DeviceThreads, CommandsReachAnApplicationThatNeverRests) {
     struct {
         const char* name;

@@ -8,6 +8,7 @@
 namespace {
 
 using namespace pcode;
+using Restarts = std::vector<RestartCause>;
 
 constexpr network::Address host{0x0A000001, 5000}, otherHost{0x0A000002, 5000};
 
@@ -94,7 +95,7 @@ TEST_F(MonitorTest, UploadedApplicationRunsAfterTheRestart) {
     TestImage image{.code = {RET}};
     image.constants.assign(128 * 130, '|'); // blocks beyond number 124, full of what ends other commands
     EXPECT_EQ(upload(image.build()), "A");
-    EXPECT_EQ(device.testHost().restarts, 1);
+    EXPECT_EQ(device.testHost().restarts, Restarts{RestartCause::user});
 
     TestDevice successor;
     successor.testHost().files = device.testHost().files;
@@ -129,7 +130,7 @@ TEST_F(MonitorTest, ApplicationThatNeedsTooMuchMemoryNeverRuns) {
     EXPECT_EQ(upload(large.build()), "O");
     EXPECT_EQ(command("N"), "A");
     EXPECT_FALSE(device.machine.runRequested());
-    EXPECT_EQ(device.testHost().restarts, 0);
+    EXPECT_EQ(device.testHost().restarts, Restarts{});
 }
 
 TEST_F(MonitorTest, DebuggerStopsStepsLooksAndChanges) {
@@ -165,6 +166,27 @@ TEST_F(MonitorTest, DebuggerStopsStepsLooksAndChanges) {
     device.settle();
     EXPECT_EQ(state("PC").mode(), protocol::MachineMode::running);
     EXPECT_EQ(state("PB").mode(), protocol::MachineMode::stoppedIdle);
+}
+
+TEST_F(MonitorTest, MemoryDoesNotBeginAgainBehindItsEnd) {
+    device.startWith(counter());
+    for (const char* write : {"SM0000,01,02", "SM000104FF,03,04", "SMFFFFFFFE,05,06,07,08"})
+        state(write);
+    EXPECT_EQ(device.memory.read<uint16_t>(0), 0x0201);
+    EXPECT_TRUE(command("GM000104FF,02").ends_with(": 03,00"));
+    EXPECT_TRUE(command("GMFFFFFFFF,02").ends_with(": 00,00"));
+}
+
+TEST_F(MonitorTest, ApplicationThatHasAskedForTheRestartWaitsASecond) {
+    device.lastRestart = RestartCause::application;
+    device.startWith(TestImage{.code = {SYSCALL, 70, RET}});
+    device.settle(99);
+    EXPECT_EQ(command("N"), "A");
+    device.settle();
+    EXPECT_EQ(device.testHost().restarts, Restarts{});
+    device.tick();
+    device.settle();
+    EXPECT_EQ(device.testHost().restarts, Restarts{RestartCause::application});
 }
 
 TEST_F(MonitorTest, SingleStepsEndWithTheHandler) {

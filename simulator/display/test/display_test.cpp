@@ -315,16 +315,19 @@ TEST_F(DisplayText, DamagedFontsStopNothingElse) {
 }
 
 // A picture of 3 x 2 pixels: the first row has the colours 1 2 1, the one below 0 1 2.
-std::string bitmap(uint8_t bits) {
+std::string bitmap(uint8_t bits, uint32_t headerSize = 40) {
     std::string file = std::string("BM") + std::string(8, 0);
     auto add = [&](uint32_t value, int size = 4) { file.append(reinterpret_cast<char*>(&value), size_t(size)); };
     uint32_t colours = bits == 1 ? 2 : 3;
-    for (uint32_t value : {54 + colours * 4, 40u, 3u, 2u})
+    for (uint32_t value : {14 + headerSize + colours * 4, headerSize, 3u, 2u})
         add(value);
     add(1, 2);
     add(bits, 2);
-    for (uint32_t value : {0u, 0u, 0u, 0u, colours, 0u, 0xFF0000u, 0xFFu})
+    for (uint32_t value : {0u, 0u, 0u, 0u, colours, 0u})
         add(value);
+    file.resize(14 + headerSize);
+    add(0xFF0000);
+    add(0x0000FF);
     if (colours == 3) add(0x00FF00);
     switch (bits) {
     case 1: return file + std::string("\x40\0\0\0\xA0\0\0\0", 8); // 0 1 0 below 1 0 1
@@ -344,12 +347,14 @@ protected:
     }
 };
 
-TEST_F(DisplayPictures, EveryDepthIsShown) {
+TEST_F(DisplayPictures, EveryDepthIsShownBehindEveryHeader) {
     // Colour 0 is red, 1 blue, 2 green; with two colours they are those of the display.
     for (auto& [bits, rows] : {std::pair(1, Rows{"#.# ", ".#. "}), {4, {".?. ", "#.? "}}, {8, {".?. ", "#.? "}}}) {
-        clear();
-        EXPECT_EQ(show(bitmap(uint8_t(bits))), 0);
-        EXPECT_EQ(shown(10, 10, 4, 2), rows) << bits;
+        for (uint32_t headerSize : {40, 108, 124}) {
+            clear();
+            EXPECT_EQ(show(bitmap(uint8_t(bits), headerSize)), 0);
+            EXPECT_EQ(shown(10, 10, 4, 2), rows) << bits << " " << headerSize;
+        }
     }
 }
 
@@ -378,6 +383,8 @@ TEST_F(DisplayPictures, OthersDrawNothing) {
     } cases[] = {{"24 bits", 28, 24},
                  {"compressed", 30, 1},
                  {"no bitmap", 0, 'b'},
+                 {"header too short", 14, 12},
+                 {"header beyond the end", 17, -1},
                  {"from top to bottom", 25, -1},
                  {"pixels elsewhere", 12, 15}};
     for (auto& [name, place, value] : cases) {

@@ -52,6 +52,29 @@ protected:
         EXPECT_EQ(frame.tcp.acknowledgement, own);
         expectWhole();
     }
+    // Lets socket 0 call the host.
+    void aimAtHost(uint16_t localPort = 0) {
+        listen(0, tcpSocket, "");
+        setText(213, "10.0.0.2");
+        set(215, port);
+        set(191, localPort);
+    }
+    // Tells the device where the host is; its SYN follows.
+    TcpHeader answerArp() {
+        EXPECT_EQ(receive().arp.targetIp, hostIp);
+        sendFrame(packets::typeArp,
+                  bytes(packets::ArpPacket{
+                      .operation = packets::ArpPacket::reply, .senderMac = hostMac, .senderIp = hostIp}));
+        return receive().tcp;
+    }
+    void answer(const TcpHeader& call, uint8_t flags) {
+        sendTcp({.from = port,
+                 .to = call.from,
+                 .sequence = start,
+                 .acknowledgement = call.sequence + 1,
+                 .flags = flags,
+                 .window = window});
+    }
     // Bytes in flight are those that have been read but not released.
     void expectWhole() {
         const Socket& socket = sockets[0];
@@ -365,33 +388,20 @@ TEST_F(TcpTest, ConnectsToAHost) {
     } cases[] = {{0, true, syn | ack, {0x20, 0x60, 0x81}},
                  {300, true, syn | ack, {0x20, 0x60, 0x81}},
                  {0, true, rst | ack, {0x20, 0x60, 0x04}},
-                 {0, true, ack, {0x20, 0x60, 0x13}},
+                 {0, true, ack, {0x20, 0x60}},
                  {0, false, 0, {0x20, 0x60, 0x0B}}};
     for (auto& [localPort, answered, flags, expected] : cases) {
-        listen(0, tcpSocket, "");
-        setText(213, "10.0.0.2");
-        set(215, port);
-        set(191, localPort);
+        aimAtHost(localPort);
         command(0, 226);
-        receive();
-        sendFrame(packets::typeArp,
-                  bytes(packets::ArpPacket{
-                      .operation = packets::ArpPacket::reply, .senderMac = hostMac, .senderIp = hostIp}));
-        std::vector<TcpHeader> tries{receive().tcp};
+        std::vector<TcpHeader> tries{answerArp()};
         for (int i = 0; i < (answered ? 1 : 6); ++i) {
             pass(200);
             tries.push_back(receive().tcp);
         }
         EXPECT_EQ(tries[0].flags, syn);
         EXPECT_EQ(tries[1].from, localPort ? localPort : tries[0].from + 1);
-        TcpHeader latest = tries.back();
         if (answered)
-            sendTcp({.from = port,
-                     .to = latest.from,
-                     .sequence = start,
-                     .acknowledgement = latest.sequence + 1,
-                     .flags = flags,
-                     .window = window});
+            answer(tries.back(), flags);
         else
             pass(200);
         EXPECT_EQ(codes(), expected);
@@ -399,6 +409,44 @@ TEST_F(TcpTest, ConnectsToAHost) {
         EXPECT_EQ(next().value_or(Frame{.tcp = {.flags = 0}}).tcp.flags, last);
         command(0, 229);
         codes();
+    }
+}
+
+TEST_F(TcpTest, ConnectsToAHostThatRemembersTheLastConnection) {
+    aimAtHost(300);
+    command(0, 226);
+    sendTcp({.from = port, .to = answerArp().from, .acknowledgement = 77, .flags = ack});
+    TcpHeader refusal = receive().tcp;
+    EXPECT_EQ(refusal.flags, rst);
+    EXPECT_EQ(refusal.sequence, 77);
+    pass(200);
+    answer(receive().tcp, syn | ack);
+    EXPECT_EQ(codes(), (Codes{0x20, 0x60, 0x81}));
+}
+
+// The main loop sees the calls while the handler that is told of the end still runs.
+TEST_F(TcpTest, ConnectOnAClosedSocketWaitsUntilItIsIdle) {
+    struct {
+        std::vector<uint32_t> calls;
+        SocketState state;
+    } cases[] = {
+        {{226}, SocketState::arpPending}, {{226, 227}, SocketState::idle}, {{229, 226}, SocketState::arpPending}};
+    for (auto& test : cases) {
+        handlers[eventSocketState] = [&](const Event& event) {
+            if (event.parameters[1] != 0x04) return;
+            for (uint32_t call : test.calls) {
+                device.call(call);
+                EXPECT_TRUE(device.pass());
+                EXPECT_FALSE(device.pass()); // and it rests meanwhile
+            }
+            expectNothing();
+        };
+        aimAtHost();
+        command(0, 226);
+        answer(answerArp(), rst | ack);
+        EXPECT_EQ(sockets[0].state, test.state) << testing::PrintToString(test.calls);
+        command(0, 229);
+        device.testHost().network.sent.clear();
     }
 }
 

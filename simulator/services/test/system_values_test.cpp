@@ -104,7 +104,7 @@ TEST_F(Hardware, CountersButtonAndVersion) {
     EXPECT_EQ(get(202), 1);
     EXPECT_EQ(device.text(428), "<SIMULATOR-3.60.94>");
     device.call(70);
-    EXPECT_EQ(device.testHost().restarts, 1);
+    EXPECT_EQ(device.testHost().restarts, std::vector{RestartCause::application});
 }
 
 TEST_F(Hardware, WirelessKeepsSettingsAndRefusesCommands) {

@@ -1,4 +1,5 @@
 #include "common/protocol/messages.h"
+#include "system/text.h"
 #include "testing/simulator_process.h"
 #include "testing/test_image.h"
 
@@ -57,6 +58,49 @@ TEST(Simulator, UploadedApplicationIsDebuggedAfterTheRestart) {
     ASSERT_TRUE(state) << report;
     EXPECT_EQ(state->pc, 1);
     EXPECT_EQ(state->mode(), protocol::MachineMode::stoppedBusy);
+}
+
+void upload(SimulatorProcess& simulator, const TestImage& application) {
+    std::vector<uint8_t> image = application.build();
+    sendBlocks(simulator, image, image.size() / 128);
+    EXPECT_EQ(simulator.command("T"), "A");
+}
+
+// Returns when the device has restarted so often since it was started.
+void waitForRestarts(SimulatorProcess& simulator, size_t count) {
+    auto restarts = [&] {
+        auto lines = text::split(files::readText(simulator.home + "Documents/KvOS Simulator/log.txt"), '\n');
+        return size_t(std::ranges::count_if(lines, [](auto& line) { return line.ends_with("Restarting..."); }));
+    };
+    for (int attempt = 0; attempt < 1000 && restarts() < count; ++attempt)
+        simulator.receive(10);
+    EXPECT_EQ(restarts(), count);
+}
+
+TEST(Simulator, SignalEndsAnApplicationThatRebootsAtItsStart) {
+    SimulatorProcess simulator;
+    upload(simulator, {.code = {pcode::SYSCALL, 70, pcode::RET}});
+    waitForRestarts(simulator, 3);
+    simulator.terminate();
+    EXPECT_EQ(simulator.ask("_?", 500), "");
+    simulator.start(); // no successor is in its way
+    EXPECT_NE(simulator.address, "");
+}
+
+TEST(Simulator, WindowKeepsItsPlaceAndSizeOverRestarts) {
+    SimulatorProcess simulator;
+    EXPECT_EQ(simulator.terminate(), 0);
+    std::string file = simulator.home + ".config/kavor/settings.ini";
+    std::string place =
+        "WindowPosLeft=number:40\nWindowPosTop=number:50\nWindowWidth=number:700\nWindowHeight=number:500\n";
+    std::string settings = files::readText(file);
+    size_t start = settings.find("WindowPosLeft");
+    files::replace(file, settings.replace(start, settings.find("IsLogWindowVisible") - start, place));
+    simulator.start();
+    simulator.command("E");
+    simulator.waitForDevice();
+    EXPECT_EQ(simulator.terminate(), 0);
+    EXPECT_EQ(files::readText(file), settings);
 }
 
 TEST(Simulator, StartsAfterItWasKilledDuringAnUpload) {

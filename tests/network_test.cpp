@@ -1,0 +1,229 @@
+// Applications as users write them, and the samples that they copy, talk to this computer's TCP.
+
+#include "simulator/network/network.h"
+#include "testing/application.h"
+#include "testing/cable.h"
+
+#include <arpa/inet.h>
+#include <deque>
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::EndsWith;
+
+// A socket of this computer. Whatever it waits for, it gives up after some seconds.
+class Peer {
+public:
+    explicit Peer(int descriptor = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) : descriptor_(descriptor) {
+        timeval patience{.tv_sec = 10, .tv_usec = 0};
+        for (int option : {SO_RCVTIMEO, SO_SNDTIMEO})
+            setsockopt(descriptor_, SOL_SOCKET, option, &patience, sizeof patience);
+    }
+    ~Peer() { close(descriptor_); }
+    Peer(const Peer&) = delete;
+
+    bool connect(uint16_t port) { return at("10.0.0.1", port, ::connect); }
+    bool listen(uint16_t port) { return at("10.0.0.2", port, ::bind) && !::listen(descriptor_, 8); }
+    Peer accept() { return Peer(accept4(descriptor_, nullptr, nullptr, SOCK_CLOEXEC)); }
+    void send(std::string_view text) { ::send(descriptor_, text.data(), text.size(), MSG_NOSIGNAL); }
+    // So many bytes, or all up to the end.
+    std::string receive(size_t size = 65536) {
+        std::string text(size, '\0');
+        text.resize(size_t(std::max<ssize_t>(0, recv(descriptor_, text.data(), size, MSG_WAITALL))));
+        return text;
+    }
+
+private:
+    bool at(const char* ip, uint16_t port, auto call) {
+        sockaddr_in place{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {inet_addr(ip)}, .sin_zero = {}};
+        return !call(descriptor_, reinterpret_cast<sockaddr*>(&place), sizeof place);
+    }
+
+    int descriptor_;
+};
+
+std::vector<uint8_t> imageForCable(const ProjectCopy& project) {
+    project.change("main.kbs", "\"10.9.8.2\"", "\"10.0.0.1\"");
+    process::Result result = make(project.file());
+    if (result.exitCode) throw std::runtime_error(result.output);
+    return files::read(project.image());
+}
+
+bool comesTrue(const std::function<bool()>& condition) {
+    for (int attempt = 0; attempt < 2000 && !condition(); ++attempt)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return condition();
+}
+
+bool hasConnection(Device& device) {
+    std::lock_guard lock(device.mutex);
+    return std::ranges::any_of(device.part<Network>().table.sockets,
+                               [](const Socket& socket) { return socket.state != SocketState::idle; });
+}
+
+// The device is ready for clients when its application has given the sockets their buffers.
+void waitForStart(Device& device) {
+    EXPECT_TRUE(comesTrue([&] {
+        std::lock_guard lock(device.mutex);
+        auto& buffers = device.part<BufferMemory>();
+        return buffers.BufferCapacity(buffers.of(0, SocketBuffer::receive)) > 0;
+    }));
+}
+
+// While it lives, the device repeats what has found no answer ten times as soon.
+std::jthread hurry(Device& device) {
+    return std::jthread([&device](std::stop_token stop) {
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+            device.PostMessage(messageNetworkTimer);
+    });
+}
+
+std::vector<uint8_t> client(bool connectsAgain) {
+    ProjectCopy project("samples/echo");
+    files::replace(project / "main.kbs", R"(
+Sub on_sys_init()
+    net.ip = "10.9.8.2"
+    net.netmask = "255.255.255.0"
+    sock.protocol = PROTOCOL_TCP
+    sock.targetip = "10.0.0.2"
+    sock.targetport = 7000
+    sock.receivebuffer(1)
+    sock.sendbuffer(1)
+    sys.allocate()
+    sock.connect()
+End Sub
+
+Sub on_sock_state(code As Byte, state As Byte)
+    If state = SOCK_CONNECTED Then
+        sock.write("hello")
+        sock.send()
+    End If
+    If state = SOCK_CLOSED Then sock.connect()
+End Sub
+)");
+    if (!connectsAgain) project.change("main.kbs", "Then sock.connect()", "Then sock.discard()");
+    return imageForCable(project);
+}
+
+TEST(Network, ClientConnectsAtEveryStart) {
+    withCable([image = client(false)] {
+        Peer server;
+        ASSERT_TRUE(server.listen(7000));
+        std::deque<std::unique_ptr<Peer>> remembered; // the computer never hears of their end
+        for (int start = 0; start < 6; ++start) {
+            CableDevice device(image);
+            auto haste = hurry(device);
+            remembered.emplace_back(new Peer(server.accept()));
+            ASSERT_EQ(remembered.back()->receive(5), "hello") << start;
+        }
+    });
+}
+
+TEST(Network, ClientConnectsAgainAndAgain) {
+    withCable([image = client(true)] {
+        Peer server;
+        ASSERT_TRUE(server.listen(7000));
+        CableDevice device(image);
+        auto haste = hurry(device);
+        for (int connection = 0; connection < 1000; ++connection)
+            ASSERT_EQ(server.accept().receive(5), "hello") << connection;
+    });
+}
+
+class WebProjects : public testing::TestWithParam<const char*> {};
+
+std::string form(size_t size) {
+    return "POST / HTTP/1.0\r\nContent-Length: " + std::to_string(size) + "\r\n\r\n" + std::string(size, 'x');
+}
+
+std::string fetch(const std::string& request) {
+    Peer browser;
+    EXPECT_TRUE(browser.connect(80));
+    browser.send(request);
+    return browser.receive();
+}
+
+TEST_P(WebProjects, AnswerLargeFormsAndOutliveAbandonedOnes) {
+    withCable([image = imageForCable(ProjectCopy(GetParam()))] {
+        CableDevice device(image);
+        waitForStart(device);
+        EXPECT_THAT(fetch(form(2000)), EndsWith("</html>\n"));
+        std::deque<Peer> silent;
+        for (int browser = 1; browser <= 20; ++browser) {
+            ASSERT_TRUE(silent.emplace_back().connect(80)) << browser;
+            silent.back().send(form(2000).substr(0, 1000));
+            if (browser % 4) continue;
+            ASSERT_TRUE(comesTrue([&] {
+                device.PostMessage(messageHalfSecond); // its time goes a hundred times as fast
+                return !hasConnection(device);
+            }));
+        }
+        EXPECT_THAT(fetch(form(2000)), EndsWith("</html>\n"));
+    });
+}
+
+TEST_P(WebProjects, DeliverLongGeneratedPagesWhole) {
+    ProjectCopy project(GetParam());
+    project.change("index.html", "</body>", R"(<?
+Dim line As Word
+For line = 1000 To 1027
+    put(str(line) + repeat(251, "."))
+Next line ?></body>)");
+    std::string lines;
+    for (int line = 1000; line <= 1027; ++line)
+        lines += std::to_string(line) + std::string(251, '.');
+    withCable([&, image = imageForCable(project)] {
+        CableDevice device(image);
+        waitForStart(device);
+        const std::string request = "GET / HTTP/1.0\r\n\r\n";
+        {
+            Peer leaving;
+            ASSERT_TRUE(leaving.connect(80));
+            leaving.send(request);
+            leaving.receive(2000);
+        }
+        std::array<Peer, 3> browsers;
+        for (Peer& browser : browsers) {
+            ASSERT_TRUE(browser.connect(80));
+            browser.send(request);
+        }
+        for (Peer& browser : browsers)
+            EXPECT_THAT(browser.receive(), EndsWith(lines + "</body>\n</html>\n"));
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Network, WebProjects,
+                         testing::Values("samples/page", "platforms/simulator/templates/Web page/src"),
+                         [](auto& info) { return info.index ? "template" : "sample"; });
+
+TEST(Network, PageObeysEachQuery) {
+    withCable([image = imageForCable(ProjectCopy("samples/page"))] {
+        CableDevice device(image);
+        waitForStart(device);
+        fetch("GET /?lamps=G~ HTTP/1.0\r\n\r\n");
+        EXPECT_TRUE(comesTrue([&] { return device.panel.greenLamp && !hasConnection(device); }));
+        fetch("GET /?lamps=R~ HTTP/1.0\r\n\r\n");
+        EXPECT_TRUE(comesTrue([&] { return device.panel.redLamp && !device.panel.greenLamp; }));
+    });
+}
+
+TEST(Network, EchoGivesEachClientItsOwnBytes) {
+    withCable([image = imageForCable(ProjectCopy("samples/echo"))] {
+        CableDevice device(image);
+        waitForStart(device);
+        // The first client reads all, or leaves early.
+        for (size_t read : {20000, 100, 0}) {
+            for (char letter : {'a', 'b'}) {
+                ASSERT_TRUE(comesTrue([&] { return !hasConnection(device); })); // so both get the same socket
+                Peer client;
+                ASSERT_TRUE(client.connect(7));
+                client.send(std::string(20000, letter));
+                size_t size = letter == 'a' ? read : 20000;
+                EXPECT_TRUE(client.receive(size) == std::string(size, letter)) << letter << " " << read;
+            }
+        }
+    });
+}
+
+}
