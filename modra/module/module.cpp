@@ -64,9 +64,6 @@ HRESULT CKvModule::Clear() {
     });
 }
 
-HRESULT CKvModule::Load(IKvObjFile*) { return com::fail(E_NOTIMPL); }
-HRESULT CKvModule::Save(IKvObjFile*) { return com::fail(E_NOTIMPL); }
-
 HRESULT CKvModule::get_AllocInfo(IKvAllocInfo** result) { return give(&allocInfo, result); }
 HRESULT CKvModule::get_FilePath(BSTR* result) { return returnText(filePath_.view(), result); }
 HRESULT CKvModule::put_FilePath(BSTR argument) {
