@@ -20,6 +20,44 @@ std::string html(std::string_view shorthand) {
     return text;
 }
 
+// A value of the code generator that only tells what it holds.
+struct Operand final : com::Object<IKvCodeGenValue> {
+    EKvCodeGenValue kind = EKvCodeGenValue_Empty;
+    IKvType* type = nullptr;
+    IKvValue* constant = nullptr;
+    IKvVariable* variable = nullptr;
+
+    HRESULT get_Kind(EKvCodeGenValue* result) override { return returnValue(kind, result); }
+    HRESULT get_Type(IKvType** result) override { return returnObject(type, result); }
+    HRESULT get_Const(IKvValue** result) override { return returnObject(constant, result); }
+    HRESULT get_Variable(IKvVariable** result) override { return returnObject(variable, result); }
+
+    HRESULT Clear() override { return E_NOTIMPL; }
+    HRESULT Clone(IKvCodeGenValue**) override { return E_NOTIMPL; }
+    HRESULT Copy(IKvCodeGenValue*) override { return E_NOTIMPL; }
+    HRESULT Xcg(IKvCodeGenValue*) override { return E_NOTIMPL; }
+    HRESULT get_BoolNotKind(EKvCodeGenValue*) override { return E_NOTIMPL; }
+    HRESULT get_Function(IKvFunction**) override { return E_NOTIMPL; }
+    HRESULT get_Property(IKvProperty**) override { return E_NOTIMPL; }
+    HRESULT get_Object(IKvObject**) override { return E_NOTIMPL; }
+    HRESULT get_Jmp(EKvJmp*) override { return E_NOTIMPL; }
+    HRESULT get_Block(IKvBasicBlock**) override { return E_NOTIMPL; }
+    HRESULT get_LastOperand(IKvCodeGenValue**) override { return E_NOTIMPL; }
+    HRESULT put_LastOperand(IKvCodeGenValue*) override { return E_NOTIMPL; }
+    HRESULT SetType(IKvType*) override { return E_NOTIMPL; }
+    HRESULT SetConst(IKvValue*) override { return E_NOTIMPL; }
+    HRESULT SetVariable(IKvVariable*) override { return E_NOTIMPL; }
+    HRESULT SetFunction(IKvFunction*) override { return E_NOTIMPL; }
+    HRESULT SetProperty(IKvProperty*) override { return E_NOTIMPL; }
+    HRESULT SetObject(IKvObject*) override { return E_NOTIMPL; }
+    HRESULT SetSrcItem(IKvSrcItem*) override { return E_NOTIMPL; }
+    HRESULT SetBoolNot() override { return E_NOTIMPL; }
+    HRESULT ClearBoolNot() override { return E_NOTIMPL; }
+    HRESULT SetBoolAnd(IKvBasicBlock*) override { return E_NOTIMPL; }
+    HRESULT SetBoolOr(IKvBasicBlock*) override { return E_NOTIMPL; }
+    HRESULT SetCmp(EKvJmp) override { return E_NOTIMPL; }
+};
+
 class CFormatter : public testing::Test, public TestModule {
 protected:
     template <class... Parameters>
@@ -155,6 +193,21 @@ TEST_F(CFormatter, OnlyAnItemsCommentIsEscapedAndOnlyInHtml) {
               "int a;<hr color=#c0c0c0>second");
     EXPECT_EQ(ask(&IKvLangFormatter::Format, integer.get(), nullptr, Bstr("<i>"), EKvFormat_Html),
               html("[int]<hr color=#c0c0c0><i>"));
+}
+
+TEST_F(CFormatter, OperandsOfTheCodeGenerator) {
+    const auto value = com::make<CKvValue>(integer.get(), "\xFF");
+    const auto operand = com::make<Operand>();
+    const auto shownAs = [&](EKvCodeGenValue kind) {
+        operand->kind = kind;
+        return ask(&IKvLangFormatter::FormatCodeGenValue, operand.get(), EKvFormat_Html | EKvFormat_Hex);
+    };
+    EXPECT_THROW(shownAs(EKvCodeGenValue_Variable), com::ComError);
+    operand->type = integer.get(), operand->constant = value.get(), operand->variable = variable("v", integer).get();
+    EXPECT_EQ(shownAs(EKvCodeGenValue_Type), "int");
+    EXPECT_EQ(shownAs(EKvCodeGenValue_Const), "255 (0x00ff)");
+    EXPECT_EQ(shownAs(EKvCodeGenValue_Variable), "v");
+    EXPECT_EQ(shownAs(EKvCodeGenValue_Object), "<?>");
 }
 
 TEST_F(CFormatter, WordsOutsideTheTablesAreQuestionMarks) {
