@@ -4,7 +4,10 @@
 
 #include <benchmark/benchmark.h>
 
+#include <fstream>
+
 #include <malloc.h>
+#include <unistd.h>
 
 using com::check;
 using com::get;
@@ -118,8 +121,10 @@ void fill(Filler& filler, const std::vector<Bstr>& names) {
 }
 
 double bytesInUse() {
-    const auto heap = mallinfo2();
-    return double(heap.uordblks + heap.hblkhd);
+    malloc_trim(0);
+    double mappedPages = 0, residentPages = 0;
+    std::ifstream("/proc/self/statm") >> mappedPages >> residentPages;
+    return residentPages * getpagesize();
 }
 
 void makeModule(benchmark::State& state) {

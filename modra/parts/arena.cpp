@@ -3,9 +3,19 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include <sys/mman.h>
+
 namespace modra {
 
-constexpr size_t largestBlockSize = 1 << 20;
+constexpr size_t hugePage = 2 << 20;
+
+// The largest blocks are huge pages: a large module spends most of its time on the first touch of small ones.
+static void* allocateBlock(size_t size) {
+    if (size != hugePage) return std::malloc(size);
+    void* block = std::aligned_alloc(hugePage, hugePage);
+    if (block) madvise(block, hugePage, MADV_HUGEPAGE); // only advice: it may fail
+    return block;
+}
 
 Arena::~Arena() {
     destroyObjects();
@@ -27,12 +37,12 @@ void* Arena::allocateInNewBlock(size_t size) {
     char* start = addBlock(room);
     free_ = start + size;
     end_ = start + room;
-    nextBlockSize_ = std::min(nextBlockSize_ * 2, largestBlockSize);
+    nextBlockSize_ = std::min(nextBlockSize_ * 2, hugePage);
     return start;
 }
 
 char* Arena::addBlock(size_t size) {
-    void* memory = std::malloc(sizeof(Block) + size);
+    void* memory = allocateBlock(sizeof(Block) + size);
     if (!memory) throw std::bad_alloc();
     blocks_ = new (memory) Block{blocks_};
     return reinterpret_cast<char*>(blocks_ + 1);

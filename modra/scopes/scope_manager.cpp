@@ -2,11 +2,6 @@
 
 namespace modra {
 
-using LineAndColumn = std::pair<LONG, LONG>;
-
-static LineAndColumn pointOf(const CKvSrcAnchor& anchor) { return {anchor.position.line(), anchor.position.col()}; }
-static LineAndColumn beginOf(const CKvScope* scope) { return pointOf(scope->begin); }
-
 CKvScopeMgr::CKvScopeMgr(Owner& owner) : Part(owner), list(owner) { openGlobalScope(); }
 
 void CKvScopeMgr::openGlobalScope() {
@@ -28,10 +23,12 @@ CKvScope& CKvScopeMgr::begin(const Place& place) {
 // Its place is the last, unless the file is read for a second time.
 void CKvScopeMgr::enterInItsFile(CKvScope& scope) {
     CKvScopeFile& file = files_.of(memory(), scope.begin.position.path());
-    file.add(memory(), &scope);
-    CKvScope** added = file.end() - 1;
-    if (added == file.begin() || beginOf(added[-1]) <= beginOf(&scope)) return;
-    std::rotate(std::ranges::upper_bound(file.begin(), added, beginOf(&scope), {}, beginOf), added, file.end());
+    const Point point = pointOf(scope.begin);
+    const bool isLast = file.empty() || file.back().point <= point;
+    file.add(memory(), {point, &scope});
+    if (isLast) return;
+    Beginning* added = file.end() - 1;
+    std::rotate(std::ranges::upper_bound(file.begin(), added, point, {}, &Beginning::point), added, file.end());
 }
 
 void CKvScopeMgr::end(const Place& place) {
@@ -67,13 +64,14 @@ CKvScope* CKvScopeMgr::findByAddress(uint32_t address) const {
 CKvScope* CKvScopeMgr::findByPlace(const Place& place) const {
     const CKvScopeFile* file = files_.find(place.path);
     if (!file) return nullptr;
-    const LineAndColumn point{place.line, place.col};
-    CKvScope** behind = std::ranges::upper_bound(*file, point, {}, beginOf);
+    const Point point{place.line, place.col};
+    const Beginning* behind = std::ranges::upper_bound(*file, point, {}, &Beginning::point);
     if (behind == file->begin()) return nullptr;
-    for (CKvScope* scope = behind[-1]; scope->parent; scope = scope->parent)
-        if (beginOf(scope) <= point && point < pointOf(scope->end) &&
-            text::sameName(scope->begin.position.path().view(), place.path))
-            return scope;
+    for (CKvScope* scope = behind[-1].scope; scope->parent; scope = scope->parent) {
+        const TextView path = scope->begin.position.path();
+        const bool isInFile = path == place.path || text::sameName(path, place.path);
+        if (isInFile && pointOf(scope->begin) <= point && point < pointOf(scope->end)) return scope;
+    }
     return nullptr;
 }
 

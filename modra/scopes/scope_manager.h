@@ -41,8 +41,18 @@ public:
     HRESULT FindScopeBySrcPos(BSTR path, LONG line, LONG col, IKvScope** result) override;
 
 private:
-    // The scopes that were begun in one file, in the order of their beginnings.
-    using CKvScopeFile = Sequence<CKvScope*>;
+    struct Point {
+        LONG line;
+        LONG col;
+        auto operator<=>(const Point&) const = default;
+    };
+    struct Beginning {
+        Point point;
+        CKvScope* scope;
+    };
+    using CKvScopeFile = Sequence<Beginning>; // ascending
+
+    static Point pointOf(const CKvSrcAnchor& anchor) { return {anchor.position.line(), anchor.position.col()}; }
 
     void openGlobalScope();
     void enterInItsFile(CKvScope& scope);
