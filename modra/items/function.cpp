@@ -17,13 +17,15 @@ CKvFunction::CKvFunction(Owner& owner, Text name, CKvTypeRoot* type)
     : IKvSrcItemImpl(owner, name, type), arguments(owner), defaultValues(owner), locals(owner), callers(owner),
       callees(owner) {}
 
+// An imported function doesn't learn of the body that an importer gives it.
 void CKvFunction::setScope(CKvScope* body) {
-    scope = body;
-    if (body) body->function = this;
+    if (body && body->owner().hold(owner())) body->function = this;
+    if (!body || owner().hold(body->owner())) scope = body;
 }
 
 void CKvFunction::addLocal(CKvVariable& local) {
     const uint32_t size = required(local.type).size;
+    if (!owner().hold(local.owner())) return;
     locals.add(&local);
     if (!local.hasPlace() || local.isStatic) return;
     const uint32_t start = local.address->value;
@@ -70,7 +72,7 @@ HRESULT CKvFunction::put_Tdl(BSTR value) {
 HRESULT CKvFunction::get_Address(IKvAddress** value) { return give(address, value); }
 HRESULT CKvFunction::get_Scope(IKvScope** value) { return give(scope, value); }
 HRESULT CKvFunction::put_Scope(IKvScope* value) {
-    return com::guard([&] { setScope(owner().link(own(value))); });
+    return com::guard([&] { setScope(own(value)); });
 }
 HRESULT CKvFunction::get_StackFrameBase(ULONG_PTR* value) { return returnValue(frameBase, value); }
 HRESULT CKvFunction::put_StackFrameBase(ULONG_PTR value) { return frameBase = uint32_t(value), S_OK; }
@@ -84,10 +86,10 @@ HRESULT CKvFunction::get_CallerList(IKvFunctionList** value) { return give(&call
 HRESULT CKvFunction::get_CalleeList(IKvFunctionList** value) { return give(&callees, value); }
 
 HRESULT CKvFunction::AddLocal(IKvVariable* local) {
-    return com::guard([&] { addLocal(required(owner().link(own(local)))); });
+    return com::guard([&] { addLocal(required(own(local))); });
 }
 
-// An imported function doesn't learn of its callers: it may outlive them.
+// An imported function learns of no caller or callee in an importer: it may outlive them.
 HRESULT CKvFunction::AddCaller(IKvFunction* caller) {
     return com::guard([&] {
         if (owner().hold(required(own(caller)).owner())) callers.add(own(caller));
@@ -95,7 +97,9 @@ HRESULT CKvFunction::AddCaller(IKvFunction* caller) {
 }
 
 HRESULT CKvFunction::AddCallee(IKvFunction* callee) {
-    return com::guard([&] { callees.add(&required(owner().link(own(callee)))); });
+    return com::guard([&] {
+        if (owner().hold(required(own(callee)).owner())) callees.add(own(callee));
+    });
 }
 
 }

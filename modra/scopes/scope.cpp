@@ -16,7 +16,7 @@ void CKvScope::addDecl(CKvDecl& decl) {
     declsByName_.add(memory(), decl.item.name, &decl);
     auto* variable = decl.item.as<CKvVariable>();
     if (!variable || decl.kind != EKvDecl_Definition) return;
-    if (function && variable->type && function->owner().hold(variable->owner())) function->addLocal(*variable);
+    if (function && variable->type) function->addLocal(*variable);
     if (variable->hasPlace()) variablesByAddress_.add(memory(), variable->address->value, variable);
 }
 

@@ -1,3 +1,4 @@
+#include "interfaces/mofa.h"
 #include "modra/test/test_module.h"
 
 using com::get;
@@ -33,6 +34,13 @@ TEST_F(Functions, GetVariablesForTheirArgumentsAndTheirResult) {
     EXPECT_THAT(slotsOf(s), ElementsAre("s:0  0", "s:1  2", "s:2  3", "s:4  7"));
     EXPECT_EQ(get(*s, &IKvFunction::get_StackFrameSize), 9u);
     EXPECT_FALSE(get(*s, &IKvFunction::get_Address));
+}
+
+TEST_F(Functions, TheResultTakesADataAddressInTheFrame) {
+    const auto file = com::create<IKvObjFile>(CLSID_KvObjFile);
+    get(*file, &IKvObjFile::get_Header)->put_Flags(MOFA_FLAG_DATA32);
+    ASSERT_EQ(module->Load(file.get()), S_OK);
+    EXPECT_EQ(get(*function("f", EKvType_Int8, {EKvType_Int16}), &IKvFunction::get_StackFrameSize), 6u);
 }
 
 TEST_F(Functions, TheLatestOfANameIsFound) {

@@ -75,6 +75,41 @@ TEST(Lifetime, ValuesAndListsForTheCallerKeepTheirModule) {
     EXPECT_FALSE(watch.isAlive());
 }
 
+TEST(Lifetime, OneOfTwoLinkFunctionsThatCallEachOtherKeepsTheirModules) {
+    std::optional<TestModule> a(std::in_place), b(std::in_place);
+    const Watch watches[] = {Watch(*a), Watch(*b)};
+    auto project = com::create<IKvSuperModule>(CLSID_KvSuperModule);
+    const auto add = [&](const TestModule& m, const char* name, const char* calleeName) {
+        const auto function = m.function(name, EKvType_Int16, {EKvType_Int8}), callee = m.function(calleeName);
+        get(*function, &IKvFunction::get_ArgumentDefaultValueList)->Add(m.number(3).get());
+        function->AddCallee(callee.get());
+        m.declare(function);
+        m.declare(callee, EKvDecl_Declaration);
+        m.module->put_FilePath(Bstr(name));
+        project->AddModule(m.module.get());
+    };
+    add(*a, "ping", "pong");
+    add(*b, "pong", "ping");
+    auto ping = resultOf(*project, &IKvSuperModule::FindGlobalItem, Bstr("ping")).as<IKvFunction>();
+    project->Clear();
+    a->module->Clear();
+    project = nullptr, a.reset(), b.reset();
+
+    {
+        const auto pong = itemsOf(get(*ping, &IKvFunction::get_CalleeList)).at(0);
+        EXPECT_THAT(itemsOf(get(*pong, &IKvFunction::get_CallerList)), ElementsAre(ping));
+        EXPECT_THAT(itemsOf(get(*pong, &IKvFunction::get_CalleeList)), ElementsAre(ping));
+        EXPECT_EQ(get(*get(*pong, &IKvSrcItem::get_Module), &IKvModule::get_FilePath), "pong");
+    }
+    EXPECT_EQ(get(*get(*ping, &IKvSrcItem::get_Type), &IKvType::get_Signature), "?FPi2(i1)");
+    EXPECT_EQ(get(*get(*ping, &IKvSrcItem::get_PrimaryDecl), &IKvDecl::get_Comment), "a comment");
+    EXPECT_THAT(namesIn(get(*ping, &IKvFunction::get_ArgumentList)), ElementsAre("ping:0"));
+    EXPECT_EQ(describe(itemsOf(get(*ping, &IKvFunction::get_ArgumentDefaultValueList)).at(0)), "i1: 03");
+    ping = nullptr;
+    for (const Watch& watch : watches)
+        EXPECT_FALSE(watch.isAlive());
+}
+
 TEST(Lifetime, ModulesNeverHoldEachOtherInACircle) {
     std::optional<TestModule> a(std::in_place), b(std::in_place), c(std::in_place);
     const Watch watches[] = {Watch(*a), Watch(*b), Watch(*c)};
@@ -119,12 +154,19 @@ TEST(Lifetime, AnImportedModuleLearnsNothingOfItsImporter) {
         const auto definition = m.declare(event);
         EXPECT_EQ(m.find("on_init"), definition);
         event->AddCaller(m.function("caller").get());
+        event->AddCallee(m.function("callee").get());
+        event->put_Scope(m.begin().get());
+        m.define("local");
+        EXPECT_EQ(get(*m.current(), &IKvScope::get_Function), event);
         object->AddMember(m.function("member").get());
         resultOf(*m.functions, &IKvFunctionMgr::CreateObject, Bstr("mine"))->AddMember(event.get());
     }
     EXPECT_FALSE(get(*event, &IKvSrcItem::get_PrimaryDecl));
     EXPECT_FALSE(get(*event, &IKvSrcItem::get_Parent));
+    EXPECT_FALSE(get(*event, &IKvFunction::get_Scope));
+    EXPECT_EQ(countOf(get(*event, &IKvFunction::get_LocalList)), 0u);
     EXPECT_EQ(countOf(get(*event, &IKvFunction::get_CallerList)), 0u);
+    EXPECT_EQ(countOf(get(*event, &IKvFunction::get_CalleeList)), 0u);
     EXPECT_EQ(countOf(get(*object, &IKvObject::get_MemberList)), 0u);
 }
 
