@@ -9,7 +9,7 @@ namespace modra {
 
 TypeReader::TypeReader(CKvTypeMgr& types, SectionReader& file) : types_(types), file_(file) {
     types.clear();
-    file.forEach<MOFA_TYPE_ENTRY>(MOFA_SECTION_TYPES, "type",
+    file.forEach<MOFA_TYPE_ENTRY>(MOFA_SECTION_TYPES, "a type",
                                   [&](const MOFA_TYPE_ENTRY& head, ByteReader& rest) { readRecord(head, rest); });
     for (Record& record : records_)
         types.enterLoaded(typeOf(record, 0));
