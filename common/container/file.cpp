@@ -121,7 +121,7 @@ Diagnosis File::load(std::span<const uint8_t> bytes) {
         auto content = bytes.subspan(descriptors[i].m_dwOffset, descriptors[i].m_dwSize);
         sections[i] = {{content.begin(), content.end()}, descriptors[i].m_dwOffset};
     }
-    indexSymbols();
+    areSymbolsIndexed_ = false;
     projectName = name(header.m_dwProjectName);
     buildId = name(header.m_dwBuildId);
     firmwareVersion = name(header.m_dwFirmwareVer);
@@ -218,6 +218,7 @@ void File::clear() {
 DWORD File::addSymbol(std::string_view text) {
     text = text.substr(0, text.find('\0'));
     if (text.empty()) return MOFA_NONE;
+    if (!std::exchange(areSymbolsIndexed_, true)) indexSymbols();
     std::vector<uint8_t>& symbols = bytes(MOFA_SECTION_SYMBOLS);
     DWORD& offset = symbolIndex_.offsetOf(text, symbols);
     if (offset == MOFA_NONE) {

@@ -82,6 +82,7 @@ private:
     MOFA_HEADER makeHeader(Kind kind);
 
     SymbolIndex symbolIndex_;
+    bool areSymbolsIndexed_ = true; // most files that are loaded never get another name
 };
 
 }

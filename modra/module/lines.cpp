@@ -29,6 +29,11 @@ CKvLineInfo& CKvLineInfoMgr::create(const Place& place, uint32_t address, bool s
     return record;
 }
 
+void CKvLineInfoMgr::makeRoom(size_t count) {
+    list_.makeRoom(count);
+    addressPeaks_.makeRoom(memory(), count);
+}
+
 void CKvLineInfoMgr::index(uint32_t record) {
     const CKvLineInfo& info = *list_[record];
     addressPeaks_.add(memory(), record ? std::max(addressPeaks_.back(), info.address()) : info.address());

@@ -38,6 +38,7 @@ public:
     const List<IKvLineInfoList, CKvLineInfo>& list() const { return list_; }
     // The first record of each loaded group starts a new chain of `previous` and `next`.
     CKvLineInfo& create(const Place& place, uint32_t address, bool startsChain = false);
+    void makeRoom(size_t count);
     // The record before the first one that lies behind the address.
     CKvLineInfo* findByAddress(uint32_t address) const;
     // The file's first record that reaches the line, else its last.

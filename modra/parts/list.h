@@ -23,6 +23,7 @@ public:
     T* last() const { return empty() ? nullptr : parts_.back(); }
 
     void add(T* part) { parts_.add(this->memory(), part); }
+    void makeRoom(size_t count) { parts_.makeRoom(this->memory(), count); }
     void addAll(const List& other) {
         for (T* part : other)
             add(part);

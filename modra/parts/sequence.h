@@ -2,6 +2,7 @@
 
 #include "modra/parts/arena.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace modra {
@@ -16,7 +17,7 @@ public:
     Sequence& operator=(const Sequence&) = delete;
 
     uint32_t size() const { return size_; }
-    uint32_t capacity() const { return capacity_; } // 0 or a power of two
+    uint32_t capacity() const { return capacity_; }
     bool empty() const { return size_ == 0; }
     T* begin() const { return data_; }
     T* end() const { return data_ + size_; }
@@ -26,20 +27,23 @@ public:
 
     // A loop that is under way goes on safely over the elements that it began with.
     void add(Arena& memory, T element) {
-        if (size_ == capacity_) grow(memory);
+        if (size_ == capacity_) grow(memory, capacity_ ? size_t(capacity_) * 2 : 1);
         data_[size_++] = element;
+    }
+    // For a number that is known: an array that is outgrown is lost until the arena goes.
+    void makeRoom(Arena& memory, size_t count) {
+        if (size_ + count > capacity_) grow(memory, std::max(size_ + count, size_t(size_) * 2));
     }
     void removeLast() { --size_; }
     void clear() { size_ = 0; }
 
 private:
-    void grow(Arena& memory) {
-        const uint32_t capacity = capacity_ ? capacity_ * 2 : 1;
-        if (capacity == 0) throw std::bad_alloc();
+    void grow(Arena& memory, size_t capacity) {
+        if (capacity > UINT32_MAX) throw std::bad_alloc();
         T* data = static_cast<T*>(memory.allocate(capacity * sizeof(T)));
         if (size_) std::memcpy(data, data_, size_ * sizeof(T));
         data_ = data;
-        capacity_ = capacity;
+        capacity_ = uint32_t(capacity);
     }
 
     T* data_ = nullptr;

@@ -29,6 +29,7 @@ public:
         : module_(module), file_(file), globalScope_(required(module.scopes.global())) {}
 
     void read() {
+        makeRoom();
         readAddresses();
         TypeReader types(module_.types, file_);
         readReadOnlyData();
@@ -52,6 +53,7 @@ private:
         module_.decls.create(EKvDecl_Definition, EKvLang_Basic, item, &scope);
     }
 
+    void makeRoom();
     void readAddresses();
     void readReadOnlyData();
     CKvTypeRoot& anyFunctionType(EKvCallConv convention);
@@ -83,6 +85,19 @@ private:
     std::vector<CKvScope*> scopes_;
     std::vector<Call> calls_;
 };
+
+// The sizes of the sections tell how many records there are at most.
+void ModuleReader::makeRoom() {
+    const size_t functions = file_.bytes(MOFA_SECTION_FUNCTIONS).size() / sizeof(MOFA_FUNCTION_ENTRY) +
+                             file_.bytes(MOFA_SECTION_SYSCALLS).size() / sizeof(MOFA_SYSCALL_ENTRY);
+    const size_t objects = file_.bytes(MOFA_SECTION_OBJECTS).size() / sizeof(MOFA_OBJECT_ENTRY);
+    const size_t variables = file_.bytes(MOFA_SECTION_VARIABLES).size() / sizeof(MOFA_VARIABLE_ENTRY);
+    module_.addresses.list.makeRoom(file_.bytes(MOFA_SECTION_ADDRESSES).size() / sizeof(MOFA_ADDRESS_ENTRY));
+    module_.scopes.list.makeRoom(file_.bytes(MOFA_SECTION_SCOPES).size() / sizeof(MOFA_SCOPE_ENTRY));
+    module_.lines.makeRoom(file_.bytes(MOFA_SECTION_LINE_INFO).size() / sizeof(MOFA_LINE_INFO_ENTRY));
+    module_.variables.list.makeRoom(variables);
+    module_.decls.list.makeRoom(functions + objects + variables);
+}
 
 // An address comes back with its value and its uses, but without its flags and its parent.
 void ModuleReader::readAddresses() {

@@ -16,7 +16,9 @@ void WriteFixups(const FixupList& fixups, std::vector<BYTE>& section) {
 }
 
 void ReadFixups(FixupList& fixups, ByteReader& reader, DWORD count) {
-    for (ByteReader references(reader.readBytes(uint64_t(count) * sizeof(MOFA_REFERENCE_ENTRY))); references.left();) {
+    ByteReader references(reader.readBytes(uint64_t(count) * sizeof(MOFA_REFERENCE_ENTRY)));
+    if (!reader.failed()) fixups.makeRoom(count);
+    while (references.left()) {
         const auto reference = references.read<MOFA_REFERENCE_ENTRY>();
         fixups.create(knownKind(reference.m_Type), reference.m_dwReferencedFrom);
     }

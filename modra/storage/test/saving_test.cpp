@@ -1,8 +1,8 @@
-#include "common/container/file.h"
 #include "common/model/buffer.h"
 #include "common/model/lists.h"
 #include "common/model/value.h"
 #include "modra/storage/test/contents.h"
+#include "modra/test/test_module.h"
 #include "system/bytes.h"
 #include "system/process.h"
 #include "testing/locations.h"
@@ -17,29 +17,10 @@ using testing::HasSubstr;
 namespace {
 
 // Fills a module as a compiler would.
-class Builder {
-public:
-    const Ref<IKvModule> module = com::create<IKvModule>(CLSID_KvModule);
-    const Ref<IKvTypeMgr> types = GET(module, TypeMgr);
-    const Ref<IKvFunctionMgr> functions = GET(module, FunctionMgr);
-    const Ref<IKvVariableMgr> variables = GET(module, VariableMgr);
-    const Ref<IKvScopeMgr> scopes = GET(module, ScopeMgr);
-
-    Ref<IKvType> simple(EKvType kind) { return com::get(*types, &IKvTypeMgr::GetSimpleType, kind); }
-
-    Ref<IKvFunction> function(const char* name, EKvCallConv convention = EKvCallConv_Pcall, IKvType* result = nullptr,
-                              IKvType* argument = nullptr) {
-        const Ref<IKvFunctionType> draft = com::get(*types, &IKvTypeMgr::CreateFunctionType);
-        draft->put_Convention(convention);
-        if (result) draft->put_ReturnType(result);
-        if (argument) draft->AddArgumentType(argument);
-        const auto type = com::get(*types, &IKvTypeMgr::RegisterType, draft.get()).as<IKvFunctionType>();
-        Ref<IKvFunction> made;
-        com::check(functions->CreateFunction(Bstr(name), type.get(), made.put()));
-        return made;
-    }
-    Ref<IKvFunction> syscall(const char* name, LONG number, IKvType* result = nullptr, IKvType* argument = nullptr) {
-        const Ref<IKvFunction> made = function(name, EKvCallConv_Syscall, result, argument);
+struct Builder : TestModule {
+    Ref<IKvFunction> syscall(const char* name, LONG number, EKvType result = EKvType_Void,
+                             std::initializer_list<EKvType> arguments = {}) {
+        const Ref<IKvFunction> made = function(name, result, arguments, EKvCallConv_Syscall);
         made->put_Syscall(number);
         return made;
     }
@@ -52,36 +33,29 @@ public:
         const Ref<IKvFunction> made = function(name);
         GET(made, Address)->put_Address(address);
         GET(made, Address)->put_Flags(MOFA_ADDR_DEFINED | MOFA_ADDR_PUBLIC | MOFA_ADDR_CODE);
-        made->put_Scope(begin(line, address).get());
+        made->put_Scope(beginBlock(line, address).get());
         return made;
     }
-    Ref<IKvScope> begin(LONG line, ULONG_PTR address) {
-        com::check(scopes->BeginScope(Bstr("a.kc"), line, 4, nullptr));
-        const Ref<IKvScope> scope = GET(scopes, CurrentScope);
-        GET(scope, Begin)->put_Address(address);
-        return scope;
+    Ref<IKvScope> beginBlock(LONG line, ULONG_PTR address) {
+        GET(begin(line, 4), Begin)->put_Address(address);
+        return current();
     }
-    void end(LONG line, ULONG_PTR address) {
-        GET(GET(scopes, CurrentScope), End)->put_Address(address);
-        com::check(scopes->EndScope(Bstr("a.kc"), line, 0, nullptr));
+    void endBlock(LONG line, ULONG_PTR address) {
+        GET(current(), End)->put_Address(address);
+        end(line);
     }
-    Ref<IKvVariable> variable(EKvVariable kind, const char* name, const Ref<IKvType>& type, bool isStatic = false) {
-        Ref<IKvVariable> made;
-        com::check(
-            variables->CreateVariable(kind, Bstr(name), type.get(), GET(scopes, CurrentScope).get(), made.put()));
+    Ref<IKvVariable> placed(EKvVariable kind, const char* name, const Ref<IKvType>& type, bool isStatic = false) {
+        const Ref<IKvVariable> made = variable(name, type, kind);
         made->put_IsStatic(variantBool(isStatic));
         com::check(variables->AllocateVariable(made.get()));
         return made;
     }
     Ref<IKvRData> readOnly(std::string_view bytes) {
-        Ref<IKvArrayType> type;
-        com::check(types->GetArrayType(EKvType_Array, simple(EKvType_UInt8).get(), bytes.size(), type.put()));
-        Ref<IKvValue> value;
-        com::check(GET(module, ConstMgr)->CreateValue(type.get(), bytes.data(), value.put()));
-        return com::get(*GET(module, ConstMgr), &IKvConstMgr::CreateRData, value.get());
+        const auto value = resultOf(*constants, &IKvConstMgr::CreateValue, ofSize(bytes.size()).get(), bytes.data());
+        return resultOf(*constants, &IKvConstMgr::CreateRData, value.get());
     }
     void line(const char* path, LONG number, ULONG_PTR address) {
-        com::check(GET(module, LineInfoMgr)->CreateLineInfo(Bstr(path), number, 7, address, nullptr));
+        com::check(lines->CreateLineInfo(Bstr(path), number, 7, address, nullptr));
     }
 
     Ref<IKvObjFile> saved() {
@@ -93,16 +67,15 @@ public:
 
 Ref<IKvModule> platformModule() {
     Builder platform;
-    const Ref<IKvType> byte = platform.simple(EKvType_UInt8);
     platform.syscall("asc", 0x12345);
     const Ref<IKvObject> ser = com::get(*platform.functions, &IKvFunctionMgr::CreateObject, Bstr("ser"));
-    const Ref<IKvFunction> getBaud = platform.syscall("get", 1, byte.get());
-    platform.addProperty(*ser, "baud", getBaud.get(), platform.syscall("set", 2, nullptr, byte.get()).get());
-    platform.addProperty(*ser, "busy", platform.syscall("get", 3, byte.get()).get(), nullptr);
-    platform.addProperty(*ser, "key", nullptr, platform.syscall("set", 4, nullptr, byte.get()).get());
+    const Ref<IKvFunction> getBaud = platform.syscall("get", 1, EKvType_Byte);
+    platform.addProperty(*ser, "baud", getBaud.get(), platform.syscall("set", 2, EKvType_Void, {EKvType_Byte}).get());
+    platform.addProperty(*ser, "busy", platform.syscall("get", 3, EKvType_Byte).get(), nullptr);
+    platform.addProperty(*ser, "key", nullptr, platform.syscall("set", 4, EKvType_Void, {EKvType_Byte}).get());
     ser->AddMember(platform.syscall("send", 5).get());
-    GET(GET(platform.module, FileMgr), IncFileNameList)->Add(Bstr("ser.kph"));
-    GET(GET(platform.module, FileMgr), LibFileNameList)->Add(Bstr("ser.obj"));
+    GET(platform.files, IncFileNameList)->Add(Bstr("ser.kph"));
+    GET(platform.files, LibFileNameList)->Add(Bstr("ser.obj"));
     return platform.module;
 }
 
@@ -129,33 +102,32 @@ void addEveryKindOfRecord(Builder& builder) {
     builder.module->Import(platformModule().get());
     GET(builder.module, AllocInfo)->put_PlatformSize(16);
     GET(builder.module, AllocInfo)->put_GlobalSize(34);
-    GET(GET(builder.module, FileMgr), IncFileNameList)->Add(Bstr("a.kh"));
+    GET(builder.files, IncFileNameList)->Add(Bstr("a.kh"));
 
-    const Ref<IKvVariable> first = builder.variable(EKvVariable_Global, "first", nodeType(builder));
+    const Ref<IKvVariable> first = builder.placed(EKvVariable_Global, "first", nodeType(builder));
     GET(GET(first, Address), Offset, 4)->CreateFixup(EKvFixup_Init, 1, nullptr);
-    GET(builder.variable(EKvVariable_Global, "count", builder.simple(EKvType_Int16)), Address)
+    GET(builder.placed(EKvVariable_Global, "count", builder.simple(EKvType_Int16)), Address)
         ->CreateFixup(EKvFixup_Code, 3, nullptr);
-    builder.variables->CreateVariable(EKvVariable_Global, Bstr("elsewhere"), builder.simple(EKvType_Bool).get(),
-                                      nullptr, nullptr);
+    builder.variable("elsewhere", builder.simple(EKvType_Bool));
 
     const Ref<IKvFunction> main = builder.beginFunction("main", 1, 0);
     main->put_Event(5);
     main->put_Flags(EKvFuncFlags_Html);
-    builder.variable(EKvVariable_Arg, "key", builder.simple(EKvType_UInt8));
-    builder.variable(EKvVariable_Temp, "unused", builder.simple(EKvType_UInt8));
-    builder.begin(2, 4);
-    builder.variable(EKvVariable_Local, "calls", builder.simple(EKvType_Float), true);
-    GET(builder.variable(EKvVariable_Temp, "t", builder.simple(EKvType_Int32)), Address)
+    builder.placed(EKvVariable_Arg, "key", builder.simple(EKvType_UInt8));
+    builder.placed(EKvVariable_Temp, "unused", builder.simple(EKvType_UInt8));
+    builder.beginBlock(2, 4);
+    builder.placed(EKvVariable_Local, "calls", builder.simple(EKvType_Float), true);
+    GET(builder.placed(EKvVariable_Temp, "t", builder.simple(EKvType_Int32)), Address)
         ->CreateFixup(EKvFixup_Code, 7, nullptr);
-    builder.end(3, 10);
-    builder.end(4, 12);
+    builder.endBlock(3, 10);
+    builder.endBlock(4, 12);
     builder.variables->ClearLocals();
 
     const Ref<IKvFunction> helper = builder.beginFunction("helper", 6, 12);
     helper->put_IsStatic(VARIANT_TRUE);
     helper->put_Flags(EKvFuncFlags_HasDoEvents);
     GET(helper, Address)->CreateFixup(EKvFixup_Html, 9, nullptr);
-    builder.end(7, 13);
+    builder.endBlock(7, 13);
     main->AddCallee(builder.function("declared").get());
     main->AddCallee(helper.get());
 
@@ -185,11 +157,11 @@ TEST(Saving, GivesAnObjectThatLinks) {
     Builder builder;
     GET(builder.module, AllocInfo)->put_PlatformSize(16);
     GET(builder.module, AllocInfo)->put_GlobalSize(2);
-    GET(builder.variable(EKvVariable_Global, "x", builder.simple(EKvType_Int16)), Address)
+    GET(builder.placed(EKvVariable_Global, "x", builder.simple(EKvType_Int16)), Address)
         ->CreateFixup(EKvFixup_Code, 4, nullptr);
     builder.beginFunction("main", 0, 0)->put_Event(0);
     builder.line("a.kc", 1, 0);
-    builder.end(2, 7);
+    builder.endBlock(2, 7);
     const Ref<IKvObjFile> file = builder.saved();
     GET(file, Section, MOFA_SECTION_CODE)->Write("\x8C\x07\x00\x11\x00\x00\x1F", 7);
     const TemporaryFolder folder;
@@ -311,7 +283,7 @@ TEST_F(EveryKindOfRecord, IsNumberedAfreshByEachSave) {
 TEST_F(EveryKindOfRecord, IsNotSavedWithWhatAFileCantTake) {
     EXPECT_EQ(failureText(loadedModule(file)->Save(com::create<IKvObjFile>(CLSID_KvObjFile).get())),
               "80004003 read-only data without a type cannot be saved");
-    GET(builder.module, FileMgr)->CreateResFile(EKvResFile_Res, Bstr("logo.png"), nullptr);
+    builder.files->CreateResFile(EKvResFile_Res, Bstr("logo.png"), nullptr);
     EXPECT_EQ(builder.module->Save(file.get()), E_NOTIMPL);
 }
 
