@@ -4,6 +4,7 @@
 
 #include "simulator/device/device_threads.h"
 #include "simulator/host/raw_transport.h"
+#include "system/process.h"
 #include "testing/own_network.h"
 #include "testing/test_device.h"
 

@@ -1,16 +1,24 @@
 #pragma once
 // A network in which a test is alone with this computer, and may use the well-known ports.
 
-#include "system/process.h"
+#include "system/network.h"
 
+#include <cstring>
 #include <functional>
 #include <gtest/gtest.h>
+#include <net/if.h>
 #include <sched.h>
+#include <sys/ioctl.h>
 #include <thread>
 
 // For the calling thread and whatever it starts. False without the right to make networks.
 inline bool enterOwnNetwork() {
-    return unshare(CLONE_NEWNET) == 0 && process::run({"/usr/bin/env", "ip", "link", "set", "lo", "up"}).exitCode == 0;
+    if (unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) return false;
+    network::UdpSocket socket({network::anyAddress, 0});
+    ifreq loopback{};
+    std::strcpy(loopback.ifr_name, "lo");
+    loopback.ifr_flags = IFF_UP;
+    return ioctl(socket.descriptor(), SIOCSIFFLAGS, &loopback) == 0;
 }
 
 // Call it last: without the right to make networks the test counts as skipped.

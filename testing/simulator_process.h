@@ -6,29 +6,19 @@
 #include "system/network.h"
 #include "system/process.h"
 #include "testing/locations.h"
+#include "testing/own_network.h"
 
 #include <chrono>
 #include <csignal>
-#include <cstring>
 #include <filesystem>
 #include <memory>
-#include <net/if.h>
-#include <sched.h>
 #include <stdexcept>
 #include <string>
 #include <string_view>
-#include <sys/ioctl.h>
 
 // Leaves the computer's network for an empty one, where no other simulator is in the way.
 inline bool hasOwnNetwork() {
-    static const bool has = [] {
-        if (unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) return false;
-        network::UdpSocket socket({network::anyAddress, 0});
-        ifreq loopback{};
-        std::strcpy(loopback.ifr_name, "lo");
-        loopback.ifr_flags = IFF_UP;
-        return ioctl(socket.descriptor(), SIOCSIFFLAGS, &loopback) == 0;
-    }();
+    static const bool has = enterOwnNetwork();
     return has;
 }
 
