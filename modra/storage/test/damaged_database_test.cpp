@@ -57,7 +57,7 @@ static void readAll(const Ref<IKvObjFile>& file, const Ref<IKvModule>& module) {
 TEST(DamagedDatabase, LoadsOrIsRefusedWithAMessageWhicheverByteIsWrong) {
     const TemporaryFolder folder;
     const Bytes good = database(folder);
-    const std::string path = folder / "damaged.pdb";
+    const std::string path = folder / "output.pdb"; // overwritten in place, which waits for no disk
     const auto file = com::create<IKvObjFile>(CLSID_KvObjFile);
     size_t loaded = 0, refused = 0;
     for (size_t at = 0; at < good.size(); ++at) {
@@ -67,7 +67,7 @@ TEST(DamagedDatabase, LoadsOrIsRefusedWithAMessageWhicheverByteIsWrong) {
             bytes[6] = bytes[7] = 0;
             const uint16_t sum = uint16_t(-container::wordSum(bytes));
             bytes[6] = BYTE(sum), bytes[7] = BYTE(sum >> 8);
-            std::ofstream(path, std::ios::binary).write(reinterpret_cast<char*>(bytes.data()), long(bytes.size()));
+            std::fstream(path).write(reinterpret_cast<char*>(bytes.data()), long(bytes.size()));
 
             const auto module = com::create<IKvModule>(CLSID_KvModule);
             HRESULT result = file->Load(Bstr(path));
