@@ -224,6 +224,14 @@ TEST(Refresh, KnowsASimulatorOnThisComputerOnEveryWay) {
     });
 }
 
+TEST(Refresh, FindsASimulatorAtTheEndOfACable) {
+    withCable([] {
+        CableDevice simulator(counting("build-1").build());
+        EXPECT_THAT(Finder().refresh(),
+                    ElementsAre(testing::EndsWith(" 1.0.0.1 <SIMULATOR-3.60.94> 'demo' 4 on left")));
+    });
+}
+
 TEST(Refresh, FindsServersAndWhetherTheyAreReachable) {
     withCable([] {
         ScriptedDevices devices(devicePort, {{.mac = {9}}});
