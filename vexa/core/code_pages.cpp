@@ -1,0 +1,96 @@
+#include "vexa/core/code_pages.h"
+
+#include "system/text.h"
+
+#include <algorithm>
+#include <unicode/ucnv.h>
+#include <unicode/ucnv_cb.h>
+
+namespace vexa {
+
+namespace {
+
+constexpr CodePage table[] = {
+    {65001, "UTF-8 (Default)", nullptr},
+    {1252, "Latin 1 (Windows 1252)", "windows-1252"},
+    {28591, "Latin 1 (ISO 8859-1)", "ISO-8859-1"},
+    {28593, "Latin 3 (ISO 8859-3)", "ISO-8859-3"},
+    {28605, "Latin 9 (ISO 8859-15)", "ISO-8859-15"},
+    {1254, "Turkish Windows-1254", "windows-1254"},
+    {857, "Turkish CP 857 (DOS)", "cp857"},
+    {28599, "Turkish ISO 8859-9", "ISO-8859-9"},
+    {1256, "Arabic Windows-1256", "windows-1256"},
+    {720, "Arabic CP 720 (DOS)", "windows-720"},
+    {28596, "Arabic ISO 8859-6", "ISO-8859-6"},
+    {936, "Chinese GB 2312 (Simplified)", "windows-936"},
+    {950, "Chinese BIG 5 (Traditional)", "windows-950"},
+    {1251, "Cyrillic Windows-1251", "windows-1251"},
+    {866, "Cyrillic CP 866 (DOS)", "cp866"},
+    {20866, "Cyrillic KOI8-R (Russian)", "KOI8-R"},
+    {21866, "Cyrillic KOI8-U (Ukrainian)", "KOI8-U"},
+    {28595, "Cyrillic ISO 8859-5", "ISO-8859-5"},
+    {1255, "Hebrew Windows-1255", "windows-1255"},
+    {862, "Hebrew CP 862 (DOS)", "cp862"},
+    {28598, "Hebrew ISO 8859-8", "ISO-8859-8"},
+};
+
+// An undefined byte is shown as the character of a private plane that no code page has.
+constexpr char32_t firstByteCharacter = 0x10FF00;
+
+void keepBytes(const void*, UConverterToUnicodeArgs* arguments, const char* bytes, int32_t count,
+               UConverterCallbackReason reason, UErrorCode* error) {
+    if (reason > UCNV_IRREGULAR) return;
+    *error = U_ZERO_ERROR;
+    for (const char byte : std::string_view(bytes, size_t(count))) {
+        char16_t units[2];
+        text::encode(firstByteCharacter + uint8_t(byte), units);
+        ucnv_cbToUWriteUChars(arguments, units, 2, 0, error);
+    }
+}
+
+void restoreByte(const void* isComplete, UConverterFromUnicodeArgs* arguments, const UChar*, int32_t, UChar32 character,
+                 UConverterCallbackReason reason, UErrorCode* error) {
+    if (reason > UCNV_IRREGULAR) return;
+    const bool isByte = char32_t(character) >= firstByteCharacter;
+    if (!isByte) *static_cast<bool*>(const_cast<void*>(isComplete)) = false;
+    const char byte = isByte ? char(character) : '?';
+    *error = U_ZERO_ERROR;
+    ucnv_cbFromUWriteBytes(arguments, &byte, 1, 0, error);
+}
+
+icu::LocalUConverterPointer converterOf(int codePage) {
+    const CodePage* page = std::ranges::find(table, codePage, &CodePage::number);
+    UErrorCode error = U_ZERO_ERROR;
+    return icu::LocalUConverterPointer(page != std::end(table) && page->converter ? ucnv_open(page->converter, &error)
+                                                                                  : nullptr);
+}
+
+}
+
+std::span<const CodePage> codePages() { return table; }
+
+std::string decodeText(std::string_view bytes, int codePage) {
+    const auto converter = converterOf(codePage);
+    if (converter.isNull()) return std::string(bytes);
+    UErrorCode error = U_ZERO_ERROR;
+    ucnv_setToUCallBack(converter.getAlias(), keepBytes, nullptr, nullptr, nullptr, &error);
+    std::u16string wide(2 * bytes.size(), 0);
+    wide.resize(size_t(ucnv_toUChars(converter.getAlias(), wide.data(), int32_t(wide.size()), bytes.data(),
+                                     int32_t(bytes.size()), &error)));
+    return text::narrow(wide);
+}
+
+EncodedText encodeText(std::string_view text, int codePage) {
+    const auto converter = converterOf(codePage);
+    if (converter.isNull()) return {std::string(text), true};
+    const std::u16string wide = text::widen(text);
+    EncodedText encoded{std::string(2 * wide.size(), 0), true};
+    UErrorCode error = U_ZERO_ERROR;
+    ucnv_setFromUCallBack(converter.getAlias(), restoreByte, &encoded.isComplete, nullptr, nullptr, &error);
+    encoded.bytes.resize(
+        size_t(ucnv_fromUChars(converter.getAlias(), encoded.bytes.data(), int32_t(encoded.bytes.size()), wide.data(),
+                               int32_t(wide.size()), &error)));
+    return encoded;
+}
+
+}

@@ -1,0 +1,27 @@
+#include "vexa/core/file_names.h"
+
+#include "system/files.h"
+#include "system/path.h"
+#include "system/text.h"
+
+namespace vexa {
+
+std::string GetFileNameFromPath(std::string_view path, bool withExtension) {
+    const path::Parts parts = path::split(path);
+    return std::string(parts.name).append(withExtension && parts.extension != "." ? parts.extension : "");
+}
+
+bool CreateNewFileChecked(User& user, const std::string& path, bool ask) {
+    const bool exists = files::isFile(path);
+    if (exists && !ask) return true;
+    if (exists && !user.ask(text::format("'%s' already exists. Overwrite?", path), User::Buttons::yesNo)) return false;
+    try {
+        files::replace(path, "");
+        return true;
+    } catch (const errors::SystemError&) {
+        user.tell(text::format(exists ? "Unable to overwrite '%s'" : "Unable to create '%s'", path), User::Sign::error);
+        return false;
+    }
+}
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+// The places that Go Back and Go Forward lead to.
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace vexa {
+
+class CNavigationHistory {
+public:
+    struct Place {
+        std::string path;
+        int position, line;
+    };
+    // `show` goes to a place; one that it can't show is forgotten.
+    explicit CNavigationHistory(std::function<bool(const Place&)> show) : show_(std::move(show)) {}
+
+    void Add(Place place);
+    bool CanGoBack() const { return current_ > 0; }
+    bool CanGoForward() const { return current_ + 1 < places_.size(); }
+    void GoBack();
+    void GoForward();
+    void Clear();
+
+private:
+    bool showOrForget(size_t index);
+
+    std::function<bool(const Place&)> show_;
+    std::vector<Place> places_; // the oldest first
+    size_t current_ = 0;
+    bool isNavigating_ = false;
+};
+
+}

@@ -1,0 +1,55 @@
+#include "vexa/core/open_project.h"
+
+#include "system/path.h"
+#include "system/properties.h"
+
+namespace vexa {
+
+std::string OpenProject::path() const { return com::get(file(), &IPlixFile::get_FullPath); }
+
+std::string OpenProject::imagePath() const {
+    const std::string output = com::get(file(), &IPlixFile::get_OutputRelativePath);
+    return path::full(output.empty() ? "output.kpc" : output, com::get(file(), &IPlixFile::get_ProjectDirectory));
+}
+
+bool OpenProject::isDebug() const { return com::get(file(), &IPlixFile::get_DebugMode); }
+
+std::string OpenProject::GetTargetAddress() const {
+    const std::string name = transport().name;
+    Bstr address;
+    if (!name.empty())
+        com::check(
+            file().get_DeviceAddress(Bstr(com::get(file(), &IPlixFile::get_PlatformName)), Bstr(name), address.put()));
+    return address.utf8();
+}
+
+void OpenProject::setTargetAddress(std::string_view address) {
+    com::check(file().put_DeviceAddress(Bstr(com::get(file(), &IPlixFile::get_PlatformName)), Bstr(transport().name),
+                                        Bstr(address)));
+    SetModifiedFlag();
+}
+
+std::vector<Ref<IPlixItem>> OpenProject::items() const {
+    std::vector<Ref<IPlixItem>> items(size_t(com::get(file(), &IPlixFile::get_ItemCount)));
+    for (size_t index = 0; index < items.size(); ++index)
+        items[index] = com::get(file(), &IPlixFile::get_Item, LONG(index));
+    return items;
+}
+
+Ref<IPlixItem> OpenProject::FindItem(std::string_view path) const {
+    Ref<IPlixItem> item;
+    com::check(file().FindItem(Bstr(path), item.put()));
+    return item;
+}
+
+std::string fullPathOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_FullPath); }
+std::string fileNameOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_FileName); }
+std::string typeOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_Type); }
+bool isLocked(IPlixItem& item) { return com::get(item, &IPlixItem::get_IsLocked); }
+
+Ref<IKvBrowserFile> browserFileOf(IPlixItem& item) {
+    const auto source = Ref(&item).as<IPlixSourceItem>();
+    return source ? com::get(*source, &IPlixSourceItem::get_BrowserFile).as<IKvBrowserFile>() : nullptr;
+}
+
+}

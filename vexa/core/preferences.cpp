@@ -1,0 +1,82 @@
+#include "vexa/core/preferences.h"
+
+#include "system/files.h"
+#include "vexa/core/version.h"
+
+namespace vexa {
+
+void CodeAssistSettings::exchange(CSettingsHelper preferences) {
+    preferences("AutoComplete", AutoComplete);
+    preferences("AutoCompleteOverwrite", AutoCompleteOverwrite);
+    preferences("QuickInfo", QuickInfo);
+    preferences("ArgumentHint", ArgumentHint);
+    preferences("Snippets", Snippets);
+    preferences("ProcedureDelimiters", ProcedureDelimiters);
+}
+
+void CEditorFontSettings::exchange(CSettingsHelper& preferences) {
+    preferences("EditorFont", EditorFont);
+    preferences("EditorFontSize", EditorFontSize);
+    preferences("ExcludedCodeTransparency", ExcludedCodeTransparency);
+}
+
+Preferences::Preferences(const StartOptions& options)
+    : isAdvanced(options.isAdvanced),
+      defaultProjectsPath(files::knownFolder(files::KnownFolder::documents) + "VEXA/MyProjects/"),
+      defaultPlatformsPath(CPlatformPaths::asFolder(files::programFolder() + "../platforms")),
+      ProjectsPath(defaultProjectsPath),
+      startPlatformsPath_(options.platformsFolder.empty() ? defaultPlatformsPath
+                                                          : CPlatformPaths::asFolder(options.platformsFolder)) {
+    platforms.SetConfigured(startPlatformsPath_);
+    platforms.ResetCurrent();
+}
+
+void Preferences::Load() {
+    settings::Key root = settingsKey();
+    storedVersion = uint32_t(root.number("ver").value_or(0));
+    if (storedVersion != ownVersion)
+        storeSettings([&] {
+            root.set("ver", int32_t(ownVersion));
+            root.set("version", ownVersionText);
+        });
+    exchange(CSettingsHelper(CSettingsHelper::load));
+    platforms.ResetCurrent();
+    if (storedVersion <= packVersion({5, 2, 11}) && font.EditorFont == "Courier") font.EditorFont = "Consolas";
+}
+
+void Preferences::Save() { exchange(CSettingsHelper(CSettingsHelper::save)); }
+
+void Preferences::exchange(CSettingsHelper preferences) {
+    font.exchange(preferences);
+    preferences("ProjectsPath", ProjectsPath);
+
+    // Stored only while it is the user's own choice, so that the default moves with the program.
+    std::string platformsPath = platforms.GetConfigured();
+    if (!preferences.isLoading() && (platformsPath == startPlatformsPath_ || platformsPath == defaultPlatformsPath))
+        preferences.remove("PlatformsPath");
+    else
+        preferences("PlatformsPath", platformsPath);
+    platforms.SetConfigured(platformsPath);
+
+    preferences("ShowFindMessage", ShowFindMessage);
+    preferences("UsePlatformsFromCurrentProject", UsePlatformsFromCurrentProject);
+    preferences("WatchValueFormat", WatchValueFormat);
+    preferences("CanClearOutput", CanClearOutput);
+    preferences("ShowCompilerWarnings", ShowCompilerWarnings);
+    preferences("FileExtensionInTab", FileExtensionInTab);
+    codeAssist(EKvLang_Basic).exchange(preferences.subSection("CodeAssist/Kavor Basic"));
+    codeAssist(EKvLang_C).exchange(preferences.subSection("CodeAssist/Kavor C"));
+    preferences("CanUseDebugTraceFile", CanUseDebugTraceFile);
+    preferences("DebugTraceFilePath", DebugTraceFilePath);
+    preferences("ReopenLastProject", ReopenLastProject);
+    preferences("TrackExternalChanges", TrackExternalChanges);
+    if (isAdvanced) {
+        preferences("pcmtrace", pcmtrace);
+        preferences("pcmtracepolling", pcmtracepolling);
+    }
+    pageSetup.exchange(preferences.section("PageSetup"));
+}
+
+std::string webSetting(std::string_view name) { return settingsKey("Web").text(name).value_or(""); }
+
+}

@@ -1,0 +1,196 @@
+// The legs of the road outside a debug session: choosing the target, connecting, uploading and restarting.
+
+#include "vexa/core/running/session.h"
+
+#include "interfaces/devra.h"
+#include "system/errors.h"
+#include "system/text.h"
+#include "vexa/core/core.h"
+#include "vexa/core/scope_exit.h"
+
+namespace vexa {
+
+static Ref<IKvDialog> createExplorer(const OpenProject* project) {
+    const std::string progId = project ? project->transport().browseDialog : "";
+    try {
+        return com::create<IKvDialog>(text::widen(progId.empty() ? "devra.browsedlg" : progId));
+    } catch (const com::ComError&) {
+        return nullptr;
+    }
+}
+
+bool Session::SelectTarget() {
+    const Ref<IKvDialog> explorer = createExplorer(core_.project);
+    if (!explorer) return false;
+    disconnect(); // a device lets only one party log in
+    com::check(core_.project ? explorer->put_Input(core_.project->GetBrowseDialogInput())
+                             : explorer->put_Flags(DBDF_STANDALONE_MODE));
+    if (core_.project) selectingTarget();
+    LONG result = 0;
+    {
+        isSelectingTarget_ = true;
+        const ScopeExit done([&] { isSelectingTarget_ = false; });
+        com::check(explorer->DoModal(&result));
+    }
+    if (!core_.project) return false;
+    targetSelected(result == 1);
+    Variant chosen;
+    if (result == 1) com::check(explorer->get_Output(&chosen));
+    if (chosen.vt != VT_BSTR) return false;
+
+    core_.project->setTargetAddress(bstrUtf8(chosen.bstrVal));
+    core_.projectEvents.settingsChanged();
+    SetState(State::editing);
+    return true;
+}
+
+// True when the device can be used at once. Otherwise `then` is tried again when it can, if ever.
+bool Session::EnsureConnected(Pending then) {
+    if (isConnected_) return true;
+    pending_ = Pending::none;
+    while ((address_ = core_.project->GetTargetAddress()).empty())
+        if (!core_.user.ask("Target device address is not set.\nWould you like to do this now?") || !SelectTarget())
+            return false;
+    if (!core_.target) return false;
+    savedState_ = state_;
+    pending_ = then;
+    connect(MakeDeviceAddress(address_, passwords_.of(address_)));
+    return false;
+}
+
+void Session::connect(const std::string& address) {
+    SetState(State::connecting);
+    IKvConnection& connection = *core_.target.connection;
+    HRESULT result = connection.put_Address(Bstr(address));
+    if (SUCCEEDED(result)) result = connection.put_TransportParams(Bstr(core_.project->transport().parameters));
+    expect(SUCCEEDED(result) ? connection.Connect() : result);
+}
+
+void Session::disconnect() {
+    if (core_.target) core_.target.connection->Disconnect();
+    isConnected_ = false;
+}
+
+// No dialog opens inside an event of the device.
+void Session::askPasswordThen(std::function<void(const std::optional<std::string>&)> next) {
+    questionTimer_.startOnce({}, [this, next] {
+        core_.attempt([this, next] {
+            const State asked = state_;
+            const auto password = passwords_.AskDevicePassword(core_.user, address_);
+            if (state_ == asked) next(password);
+        });
+    });
+}
+
+void Session::OnConnectComplete(LONG error, std::string_view details) {
+    if (state_ != State::connecting) return;
+    if (error == errors::accessDenied)
+        return askPasswordThen([this](const auto& password) {
+            password ? connect(MakeDeviceAddress(address_, *password)) : OnConnectComplete(errors::cancelled, {});
+        });
+    isConnected_ = !error;
+    SetState(savedState_);
+    if (!error) return PostPendingAction();
+
+    dropPending();
+    if (error == errors::cancelled) return;
+    const std::string message = text::format("Unable to communicate with the target device: %s", details);
+    if (text::sameName(core_.target.progId(), "norik.winpcapdevice"))
+        core_.output->PrintTransportHint(message);
+    else
+        core_.output->Print(message + "\n");
+}
+
+void Session::Upload() {
+    if (!core_.output->IsEmpty()) core_.output->Print("\n");
+    core_.output->Print("Uploading...\n");
+    SetState(State::uploading);
+    IKvCachingLoader& loader = *core_.target.loader;
+    loader.put_CacheUnit(LONG(core_.project->sectorSize()));
+    expect(
+        loader.Load(Bstr(core_.project->imagePath()), KLOAD_APPLICATION | KLOAD_UNLESS_LOADED | KLOAD_CHECK_FIRMWARE));
+}
+
+void Session::OnLoadComplete(LONG error, std::string_view details) {
+    if (state_ != State::uploading) return;
+    uploadEnded(!error);
+    core_.output->Print(text::format("%s\n", details));
+    core_.progress(0);
+    if (error == errors::accessDenied)
+        return askPasswordThen([this](const auto& password) {
+            if (!password) return failUpload();
+            disconnect();
+            if (pending_ == Pending::none) pending_ = Pending::upload;
+            savedState_ = State::built;
+            connect(MakeDeviceAddress(address_, *password));
+        });
+    if (error) return failUpload();
+    SetState(State::uploaded);
+    pending_ == Pending::none ? disconnect() : PostPendingAction();
+}
+
+void Session::failUpload() {
+    dropPending();
+    SetState(State::built);
+    disconnect();
+}
+
+void Session::Restart() {
+    if (waitsForTrace([this] { Restart(); })) return;
+    if (isMachineKnown(state_) || EnsureConnected(Pending::restart)) sendRestart();
+}
+
+void Session::sendRestart() {
+    pending_ = Pending::none;
+    isRestarting_ = true;
+    BeginDebugCommand();
+    expect(core_.target.commands->Command(Bstr(u"E"), 0));
+}
+
+void Session::OnCommandComplete(std::string_view reply) {
+    if (!isRestarting_) return;
+    if (reply.starts_with('D')) return restartRefused();
+    if (reply.starts_with('A') && isDebugging(state_)) { // what the machine has said before is no longer true
+        isRestarting_ = isTraceFetched_ = false;
+        SetState(State::synchronizing);
+        return expect(core_.target.debuggee->Synchronize());
+    }
+    endCommand();
+    if (reply.starts_with('B')) questionTimer_.startOnce({}, [this] { core_.user.tell("Target is in use\n"); });
+}
+
+// A device forgets the login whenever it restarts.
+void Session::restartRefused() {
+    const auto logIn = [this](const std::optional<std::string>& password) {
+        if (!password) return endCommand();
+        isRestarting_ = false;
+        pending_ = isDebugging(state_) ? Pending::restartInSession : Pending::restart;
+        if (isDebugging(state_)) savedState_ = State::uploaded;
+        SetState(State::connecting);
+        disconnect();
+        connect(MakeDeviceAddress(address_, *password));
+    };
+    const std::string known = passwords_.of(address_);
+    known.empty() ? askPasswordThen(logIn) : logIn(known);
+}
+
+// Back to where a command for the device began.
+void Session::endCommand() {
+    isRestarting_ = false;
+    if (isDebugging(state_)) return OnPCodeMachineStateChange();
+    if (state_ != State::commanding) return;
+    SetState(savedState_);
+    disconnect();
+}
+
+void Session::OnTrace(LONG kind, std::string_view text) {
+    enum { request = 3, reply, poll, pollReply, report };
+    constexpr const char* prefixes[] = {">> ", "<< ", "> ", "< ", "<<< "};
+    const Preferences& preferences = core_.preferences;
+    if (!preferences.isAdvanced || !preferences.pcmtrace) return;
+    if ((kind == poll || kind == pollReply) && !preferences.pcmtracepolling) return;
+    core_.output->Print(
+        text::format("%s%s\n", kind >= request && kind <= report ? prefixes[kind - request] : "", text));
+}
+
+}

@@ -1,0 +1,202 @@
+// The commands of a debug session, and the debug prints that interrupt them.
+
+#include "vexa/core/running/session.h"
+
+#include "system/bytes.h"
+#include "system/files.h"
+#include "system/text.h"
+#include "vexa/core/core.h"
+
+namespace vexa {
+
+void Session::Run() {
+    runStarting();
+    if (isMachineKnown(state_)) return resume(&IKvDebuggee::Run);
+    core_.project->isDebug() ? StartDebugAction(Pending::run) : runRelease();
+}
+
+// Nothing watches a release build: it is uploaded, and the device restarted.
+void Session::runRelease() {
+    pending_ = Pending::run;
+    if (needsBuild()) return StartBuild(false);
+    if (!EnsureConnected(Pending::run)) return;
+    const bool uploads = state_ < State::uploaded || uploadsAtNextRun_;
+    uploadsAtNextRun_ = !uploads;
+    uploads ? Upload() : sendRestart();
+}
+
+// The next leg of the road into a session.
+void Session::StartDebugAction(Pending action) {
+    pending_ = action;
+    if (needsBuild()) return StartBuild(false);
+    if (!EnsureConnected(action)) return;
+    if (state_ < State::uploaded) return Upload();
+
+    const bool isNew = !isDebugging(state_);
+    if (isNew) core_.breakpoints.ResolveBreakpoints(); // some may have been set on the way
+    const Ref<IKvDebuggee> debuggee = core_.target.debuggee;
+    SetState(State::synchronizing);
+    debuggee->Cancel();
+    expect(isNew ? debuggee->BeginDebug() : debuggee->Synchronize());
+}
+
+void Session::SyncDebug() {
+    if (!waitsForTrace([this] { SyncDebug(); })) StartDebugAction(Pending::synchronize);
+}
+
+void Session::RunToCursor(std::function<std::optional<uint32_t>()> address) {
+    if (!isMachineKnown(state_)) {
+        cursorAddress_ = std::move(address);
+        return StartDebugAction(Pending::runToCursor);
+    }
+    if (const auto found = address()) return resume([to = *found](IKvDebuggee& device) { return device.RunTo(to); });
+    core_.output->Print("Line info not found.\n");
+}
+
+void Session::Pause() {
+    if (pending_ == Pending::run || pending_ == Pending::runToCursor) pending_ = Pending::none;
+    isPauseRequested_ = true; // until the machine stands
+    if (state_ == State::running) debugCommand(&IKvDebuggee::Break);
+}
+
+void Session::StepInto() { step(&IKvDebuggee::StepInto); }
+void Session::StepOver() { step(&IKvDebuggee::StepOver); }
+void Session::StepOut() { resume(&IKvDebuggee::StepOut); }
+void Session::StepInstruction() { resume(&IKvDebuggee::StepInstruction); }
+
+// The machine runs until it has left the code of its line.
+void Session::step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG)) {
+    const auto line = core_.database.lineAt(machine_.m_Registers[registerPc]);
+    if (!line) return core_.output->Print("Line info not found.\n");
+    resume([kind, start = line->address, end = core_.database.endOf(*line)](IKvDebuggee& device) {
+        return (device.*kind)(start, end - start);
+    });
+}
+
+void Session::resume(DebugCall call) {
+    debugCommand([this, call](IKvDebuggee& device) {
+        isTraceFetched_ = false;
+        return call(device);
+    });
+}
+
+void Session::debugCommand(DebugCall call) {
+    if (!core_.target || waitsForTrace([this, call] { debugCommand(call); })) return;
+    BeginDebugCommand();
+    expect(call(*core_.target.debuggee));
+}
+
+// The state comes first, so that nobody answers a cancelled read with a new one.
+void Session::BeginDebugCommand() {
+    if (isDebugging(state_)) {
+        SetState(State::debugCommand);
+        core_.target.debuggee->Cancel();
+    } else {
+        savedState_ = state_;
+        SetState(State::commanding);
+    }
+}
+
+void Session::WriteTargetMemory(uint32_t address, std::vector<BYTE> bytes) {
+    debugCommand(
+        [=](IKvDebuggee& device) mutable { return device.WriteMemory(address, ULONG(bytes.size()), bytes.data()); });
+}
+
+void Session::WriteTargetProperty(int setter, std::vector<BYTE> bytes) {
+    debugCommand([=, address = core_.database.exchangeAddress()](IKvDebuggee& device) mutable {
+        return device.WriteProperty(setter, address, ULONG(bytes.size()), bytes.data());
+    });
+}
+
+// The setter takes a pointer, which leads to the string right behind it.
+void Session::WriteTargetStringProperty(int setter, std::vector<BYTE> string) {
+    const unsigned size = core_.database.dataAddressSize();
+    const uint32_t pointer = core_.database.exchangeAddress() + size;
+    for (unsigned byte = size; byte-- > 0;)
+        string.insert(string.begin(), BYTE(pointer >> 8 * byte));
+    WriteTargetProperty(setter, std::move(string));
+}
+
+void Session::SetRegisterValue(Register which, uint32_t value) {
+    debugCommand([=](IKvDebuggee& device) { return device.SetRegisterValue(which, int(value)); });
+}
+
+// Only a running machine is told at once; otherwise they go with the next command that lets it run.
+void Session::SendCodeBreakpoints() {
+    areBreakpointsDue_ = !isMachineKnown(state_);
+    if (areBreakpointsDue_) return;
+    std::vector<ULONG> addresses(core_.breakpoints.addresses().begin(), core_.breakpoints.addresses().end());
+    if (state_ == State::running) BeginDebugCommand();
+    expect(core_.target.debuggee->SetCodeBreakpoints(addresses.empty() ? nullptr : addresses.data(),
+                                                     int(addresses.size())));
+}
+
+bool Session::hasRoomForMemoryBreakpoint() {
+    constexpr size_t limit = 8;
+    if (memoryBreakpoints_.size() < limit) return true;
+    core_.user.tell(text::format("You have already set the maximum number of breakpoints (%d allowed)\n", limit));
+    return false;
+}
+
+void Session::AddMemoryBreakpoint(const KAVOR_MEMORY_BREAKPOINT& breakpoint) {
+    memoryBreakpoints_.insert(memoryBreakpoints_.begin(), breakpoint);
+    if (!isMachineKnown(state_)) return;
+    debugCommand([this](IKvDebuggee& device) {
+        const HRESULT result = device.SetMemoryBreakpoints(memoryBreakpoints_.data(), int(memoryBreakpoints_.size()));
+        if (FAILED(result)) memoryBreakpoints_.erase(memoryBreakpoints_.begin());
+        return result;
+    });
+}
+
+void Session::OnPCodeMachineStateChange() {
+    if (!isDebugging(state_) || isRestarting_ || FAILED(core_.target.debuggee->GetPCodeMachineState(&machine_))) return;
+    switch (machine_.m_Mode) {
+    case KPCM_MODE_FILE_ERROR: return SetState(State::built);
+    case KPCM_MODE_RUNNING: return SetState(State::running);
+    case KPCM_MODE_RUNNING_TRACE: return SetState(isTraceFetched_ ? State::stopped : State::runningTrace);
+    case KPCM_MODE_STOPPED_IDLE: return SetState(State::paused);
+    case KPCM_MODE_STOPPED_BUSY: return SetState(State::stopped);
+    case KPCM_MODE_STOPPED_BUSY_TRACE: return SetState(isTraceFetched_ ? State::stopped : State::stoppedTrace);
+    default: return;
+    }
+}
+
+// A command would cancel the read of the text.
+bool Session::waitsForTrace(std::function<void()> command) {
+    const bool waits = (state_ == State::runningTrace || state_ == State::stoppedTrace) && !isTraceFetched_;
+    if (waits) afterTrace_ = std::move(command);
+    return waits;
+}
+
+void Session::fetchTrace() {
+    const auto print = CVexaMemoryReader::sink([this](HRESULT result, uint32_t, std::span<const BYTE> string) {
+        if (SUCCEEDED(result)) core_.attempt([&] { printTrace(string); });
+    });
+    if (!core_.database || FAILED(core_.memory->ReadString(core_.database.exchangeAddress(), print.get(), nullptr)))
+        printTrace({});
+}
+
+static void appendToTraceFile(const Preferences& preferences, std::string_view text) {
+    try {
+        if (preferences.CanUseDebugTraceFile) files::append(preferences.DebugTraceFilePath, text);
+    } catch (const errors::SystemError&) { // the output window has the text
+    }
+}
+
+// The machine stands behind the print. It goes on as it was last told to, unless the user wants something else by now.
+void Session::printTrace(std::span<const BYTE> string) {
+    constexpr size_t header = 2; // length and capacity
+    if (string.size() > header) {
+        core_.output->Print(textOf(string.subspan(header)), OutputCategory::debugPrint);
+        appendToTraceFile(core_.preferences, textOf(string.subspan(header)));
+    }
+    isTraceFetched_ = true;
+    const std::function<void()> command = std::exchange(afterTrace_, nullptr);
+    if (state_ == State::stoppedTrace) SetState(State::stopped);
+    if (command) return command();
+    if (state_ != State::runningTrace) return;
+    if (isPauseRequested_) return debugCommand(&IKvDebuggee::Break);
+    pending_ == Pending::none ? resume(&IKvDebuggee::LastRunCommand) : performPending();
+}
+
+}

@@ -1,0 +1,202 @@
+#include "vexa/core/running/session.h"
+
+#include "system/errors.h"
+#include "vexa/core/core.h"
+
+namespace vexa {
+
+Session::Session(Core& core) : core_(core) {
+    // A failure in an event's handler has no command whose edge would tell of it.
+    const auto listen = [this]<class... Arguments>(Notification<Arguments...>& event, auto handler) {
+        event.listen(listening_, [=, this](Arguments... arguments) {
+            core_.attempt([&] { std::invoke(handler, this, arguments...); });
+        });
+    };
+    CTargetDevice& target = core.target;
+    listen(target.connectComplete, &Session::OnConnectComplete);
+    listen(target.loadComplete, &Session::OnLoadComplete);
+    listen(target.commandComplete, &Session::OnCommandComplete);
+    listen(target.trace, &Session::OnTrace);
+    listen(target.machineStateChanged, &Session::OnPCodeMachineStateChange);
+    listen(target.debugCommandComplete, [](Session* session, LONG error) {
+        if (!error) session->OnPCodeMachineStateChange();
+    });
+    listen(core.breakpoints.addressesChanged, &Session::SendCodeBreakpoints);
+    target.progress.listen(listening_, [this](int percentage) { core_.progress(percentage); });
+    target.disconnected.listen(listening_, [this] { isConnected_ = false; });
+    target.gone.listen(listening_, [this] { isConnected_ = false; });
+}
+
+StatusText Session::statusText() const {
+    return statusTextOf(state_, machine_, core_.project && state_ != State::noProject && !core_.project->isDebug());
+}
+
+void Session::enterEditing() {
+    if (state_ != State::noProject && !isAtRest(state_)) Stop();
+    SetState(State::editing);
+}
+
+void Session::enterNoProject() {
+    if (state_ != State::noProject) Stop();
+    SetState(State::noProject);
+    core_.database.clear();
+}
+
+bool Session::ConfirmStop() {
+    if (state_ == State::noProject || isAtRest(state_)) return true;
+    const char* question = isDebugging(state_)          ? "This will end the debug session, are you sure?"
+                           : state_ == State::building  ? "This will cancel the build process, are you sure?"
+                           : state_ == State::uploading ? "This will terminate the upload process, are you sure?"
+                                                        : "This will terminate current operation, are you sure?";
+    if (!core_.user.ask(question)) return false;
+    Stop();
+    if (state_ == State::building) SetState(State::editing); // the caller won't wait for the make utility's end
+    return true;
+}
+
+bool Session::isEnabled(Command command) const {
+    const bool isFree = isAtRest(state_) || isMachineKnown(state_);
+    const bool isInCode = state_ >= State::stopped;
+    switch (command) {
+    case Command::stop: return state_ != State::noProject && !isAtRest(state_);
+    case Command::selectTarget: return state_ == State::noProject || isAtRest(state_);
+    case Command::pause: return isDebugging(state_) && state_ < State::paused;
+    case Command::run: return isAtRest(state_) || state_ >= State::paused;
+    case Command::syncDebug: return isFree && core_.project->isDebug();
+    case Command::stepInto:
+    case Command::stepOver:
+    case Command::stepInstruction:
+    case Command::jumpToCursor: return isInCode;
+    case Command::stepOut: return isInCode && machine_.m_Registers[registerCallDepth];
+    case Command::runToCursor: return CanRunToCursor();
+    case Command::removeAllBreakpoints: return isFree && !core_.breakpoints.isEmpty();
+    case Command::restart:
+    case Command::addToWatch:
+    case Command::dumpMemory:
+    case Command::addMemoryBreakpoint:
+    case Command::findInFiles: return isFree;
+    default: return isAtRest(state_);
+    }
+}
+
+bool Session::CanRunToCursor() const {
+    return (isAtRest(state_) || state_ > State::running) && core_.database && core_.project->isDebug();
+}
+
+void Session::SetState(State next) {
+    const State old = std::exchange(state_, next);
+    if (old == next) return;
+    stateChanged(old);
+    if (state_ == next) OnStateChanged(old);
+}
+
+void Session::OnStateChanged(State old) {
+    if (isDebugging(old) && !isDebugging(state_)) return endSession();
+    if (!isDebugging(old) && isDebugging(state_)) return beginSession();
+    if (isMachineKnown(state_)) machineReported(old);
+}
+
+void Session::beginSession() {
+    isTraceFetched_ = false;
+    core_.output->Print("Debug session started...\n");
+    sessionChanged(true);
+}
+
+void Session::endSession() {
+    if (state_ == State::built) dropPending(); // in other states a new login or a build lead on
+    afterTrace_ = nullptr;
+    questionTimer_.stop();
+    core_.output->EnsureTrailingNewline();
+    core_.output->Print("Debug session ended.\n");
+    // An unanswered restart would hit the next upload.
+    if (std::exchange(isRestarting_, false)) core_.target.commands->Cancel();
+    core_.target.debuggee->EndDebug();
+    disconnect();
+    core_.executionPoint.ClearExecutionPoint();
+    sessionChanged(false);
+}
+
+// A command has ended, or the machine has stopped by itself.
+void Session::machineReported(State old) {
+    const State now = state_;
+    const bool hasSynchronized = old == State::synchronizing;
+    if (hasSynchronized && pending_ == Pending::synchronize) pending_ = Pending::none;
+    if (hasSynchronized || areBreakpointsDue_) SendCodeBreakpoints();
+    if (state_ != now) return; // which took a command: its end leads here again
+
+    if (now == State::runningTrace || now == State::stoppedTrace) return fetchTrace();
+    if (now == State::running && isPauseRequested_) return Pause();
+    isPauseRequested_ = false;
+    if (hasSynchronized && pending_ != Pending::none && now != State::running) return PostPendingAction();
+
+    if (now == State::stopped)
+        core_.executionPoint.ShowExecutionPoint(machine_.m_Registers[registerPc], false);
+    else
+        core_.executionPoint.ClearExecutionPoint();
+    machineChanged();
+    PostPendingAction();
+}
+
+// Not from inside the event that has ended a leg of the road.
+void Session::PostPendingAction() {
+    if (pending_ == Pending::none) return;
+    pendingTimer_.startOnce({}, [this] {
+        const bool isFree = isAtRest(state_) || isMachineKnown(state_); // or the end of what goes on posts it again
+        if (isFree) core_.attempt([this] { performPending(); });
+    });
+}
+
+void Session::performPending() {
+    switch (std::exchange(pending_, Pending::none)) {
+    case Pending::none: return;
+    case Pending::upload: return BuildAndUpload();
+    case Pending::run: return Run();
+    case Pending::runToCursor: return RunToCursor(std::move(cursorAddress_));
+    case Pending::restart: return Restart();
+    case Pending::restartInSession: return StartDebugAction(Pending::restart);
+    case Pending::synchronize: return SyncDebug();
+    }
+}
+
+void Session::dropPending() {
+    pending_ = Pending::none;
+    isPauseRequested_ = false;
+}
+
+// A call to the device that fails at once is the failed end of the operation that it was to begin.
+void Session::expect(HRESULT result) {
+    try {
+        com::check(result);
+    } catch (const com::ComError& error) {
+        switch (state_) {
+        case State::connecting: return OnConnectComplete(errors::generalFailure, error.what());
+        case State::uploading: return OnLoadComplete(errors::generalFailure, error.what());
+        case State::synchronizing: SetState(State::built); break;
+        default: endCommand();
+        }
+        core_.user.tell(error.what(), User::Sign::error);
+    }
+}
+
+void Session::Stop() {
+    dropPending();
+    questionTimer_.stop();
+    switch (state_) {
+    case State::noProject:
+    case State::editing:
+    case State::built:
+    case State::uploaded: return;
+    case State::connecting: disconnect(); return OnConnectComplete(errors::cancelled, "operation cancelled by user");
+    case State::commanding:
+        isRestarting_ = false;
+        core_.target.commands->Cancel();
+        return endCommand();
+    case State::building:
+        if (!build_.isStopping()) core_.output->Print("Stopping build...\n");
+        return build_.stop();
+    case State::uploading: core_.target.loader->Cancel(); return failUpload();
+    default: return SetState(State::built);
+    }
+}
+
+}

@@ -1,0 +1,150 @@
+#pragma once
+// The state machine that drives make utility and device. One command may need a whole road: save, build, connect,
+// upload, synchronise, run. Each leg ends with an event, and then the pending command is tried again.
+//
+// Events come from inside calls to the device, so states nest: read `state_` again after every such call.
+
+#include "vexa/core/commands.h"
+#include "vexa/core/notification.h"
+#include "vexa/core/running/build_runner.h"
+#include "vexa/core/running/device_passwords.h"
+#include "vexa/core/running/state.h"
+
+namespace vexa {
+
+class Core;
+
+class Session {
+public:
+    explicit Session(Core& core);
+
+    State state() const { return state_; }
+    const KAVOR_PCODE_MACHINE_STATE& machine() const { return machine_; }
+    StatusText statusText() const;
+
+    // Whatever is under way is stopped first.
+    void enterEditing();
+    void enterNoProject();
+
+    bool ConfirmStop(); // true when nothing is under way any more
+
+    // The commands below, those that change the project and those that only need a state.
+    bool isEnabled(Command command) const;
+    bool CanRunToCursor() const;
+
+    // building.cpp
+    void Build();
+    void RebuildAll();
+    void BuildAndUpload();
+    void RebuildAllAndUpload();
+
+    // connecting.cpp
+    bool SelectTarget(); // true when the project has got an address
+    bool isSelectingTarget() const { return isSelectingTarget_; }
+
+    // debugging.cpp
+    void Run();
+    void Pause();
+    void Restart();
+    void SyncDebug();
+    void StepInto();
+    void StepOver();
+    void StepOut();
+    void StepInstruction();
+    // The address is asked for when the program is ready to run: a build may lie between.
+    void RunToCursor(std::function<std::optional<uint32_t>()> address);
+    void Stop();
+
+    // When they are done the stop is entered again.
+    void WriteTargetMemory(uint32_t address, std::vector<BYTE> bytes);
+    void WriteTargetProperty(int setter, std::vector<BYTE> bytes);
+    void WriteTargetStringProperty(int setter, std::vector<BYTE> string); // length, capacity and characters
+    void SetRegisterValue(Register which, uint32_t value);
+
+    bool hasRoomForMemoryBreakpoint(); // or tells that there is none
+    void AddMemoryBreakpoint(const KAVOR_MEMORY_BREAKPOINT& breakpoint);
+
+    Notification<State /*old*/> stateChanged;
+    Notification<bool> sessionChanged; // a debug session has begun or ended
+    // The machine runs, pauses or has stopped, and the execution point is set: time for the views to read.
+    Notification<> machineChanged;
+    Notification<> buildStarting, runStarting;
+    Notification<bool /*succeeded*/> uploadEnded;
+    Notification<> selectingTarget;
+    Notification<bool /*chosen*/> targetSelected;
+
+private:
+    enum class Pending { none, upload, run, runToCursor, restart, restartInSession, synchronize };
+    using DebugCall = std::function<HRESULT(IKvDebuggee&)>;
+
+    // session.cpp
+    void SetState(State next);
+    void OnStateChanged(State old);
+    void beginSession();
+    void endSession();
+    void machineReported(State old);
+    void PostPendingAction();
+    void performPending();
+    void dropPending();
+    void expect(HRESULT result);
+
+    // building.cpp
+    void StartBuild(bool rebuild);
+    void buildEnded(int status, const std::vector<std::string>& command);
+    bool needsBuild() const;
+
+    // connecting.cpp
+    bool EnsureConnected(Pending then);
+    void connect(const std::string& address);
+    void disconnect();
+    void askPasswordThen(std::function<void(const std::optional<std::string>&)> next);
+    void OnConnectComplete(LONG error, std::string_view details);
+    void Upload();
+    void OnLoadComplete(LONG error, std::string_view details);
+    void failUpload();
+    void sendRestart();
+    void OnCommandComplete(std::string_view reply);
+    void restartRefused();
+    void endCommand();
+    void OnTrace(LONG kind, std::string_view text);
+
+    // debugging.cpp
+    void runRelease();
+    void StartDebugAction(Pending action);
+    void step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG));
+    void resume(DebugCall call);
+    void debugCommand(DebugCall call);
+    void BeginDebugCommand();
+    bool waitsForTrace(std::function<void()> command);
+    void SendCodeBreakpoints();
+    void OnPCodeMachineStateChange();
+    void fetchTrace();
+    void printTrace(std::span<const BYTE> string);
+
+    Core& core_;
+    State state_ = State::noProject;
+    State savedState_ = State::noProject; // to return to after connecting, or a command outside a session
+    KAVOR_PCODE_MACHINE_STATE machine_{};
+
+    Pending pending_ = Pending::none;
+    std::function<std::optional<uint32_t>()> cursorAddress_;
+    loop::Timer pendingTimer_, questionTimer_;
+    bool isPauseRequested_ = false;
+    bool uploadsAtNextRun_ = true; // in a release build, Run uploads and restarts in turn
+
+    BuildRunner build_;
+
+    bool isConnected_ = false, isRestarting_ = false, isSelectingTarget_ = false;
+    std::string address_;
+    DevicePasswords passwords_;
+
+    // The device goes on reporting a debug print until it is told to run.
+    bool isTraceFetched_ = false;
+    std::function<void()> afterTrace_;
+    bool areBreakpointsDue_ = false;
+    std::vector<KAVOR_MEMORY_BREAKPOINT> memoryBreakpoints_; // the newest first
+
+    Listening listening_;
+};
+
+}

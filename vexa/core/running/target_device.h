@@ -1,0 +1,48 @@
+#pragma once
+// The device object of the project's transport. Its events also come from inside calls to it.
+
+#include "interfaces/norik.h"
+#include "system/events.h"
+#include "vexa/core/notification.h"
+
+namespace vexa {
+
+class CTargetDevice {
+public:
+    ~CTargetDevice() { release(); }
+
+    // False when there is no such class, or it lacks a face; then there is no object.
+    bool Connect(std::string_view progId);
+    bool Connect(IUnknown& object, std::string_view progId);
+    void Disconnect();
+
+    explicit operator bool() const { return bool(connection); }
+    const std::string& progId() const { return progId_; }
+
+    Ref<IKvConnection> connection;
+    Ref<IKvCachingLoader> loader;
+    Ref<IKvCmdTarget> commands;
+    Ref<IKvDebuggee> debuggee;
+
+    Notification<LONG /*error*/, std::string /*details*/> connectComplete, loadComplete;
+    Notification<> disconnected;
+    Notification<int> progress;
+    Notification<std::string /*reply*/> commandComplete;
+    Notification<LONG /*kind*/, std::string> trace;
+    Notification<> keepAlive, machineStateChanged;
+    Notification<LONG /*error*/> debugCommandComplete;
+    Notification<LONG /*error*/, ULONG /*address*/, std::span<const BYTE>, LONG_PTR /*tag*/> readComplete;
+    Notification<> gone; // the object, with whatever it had to do
+
+private:
+    void handle(DISPID event, const com::Arguments& arguments);
+    void release();
+
+    std::string progId_;
+    std::vector<com::Subscription> subscriptions_;
+};
+
+// "password@0.1.2.3.4.5"
+std::string MakeDeviceAddress(std::string_view address, std::string_view password, bool alsoEmptyPassword = false);
+
+}

@@ -1,0 +1,236 @@
+// Whole stories with the real tools and the real simulator.
+
+#include "common/protocol/messages.h"
+#include "system/properties.h"
+#include "testing/locations.h"
+#include "testing/simulator_process.h"
+#include "testing/temporary_folder.h"
+#include "vexa/core/core.h"
+
+#include <gmock/gmock.h>
+
+using namespace vexa;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+constexpr const char* program = R"(Dim n As Word
+Function twice(v As Word) As Word
+    twice = v + v
+End Function
+Sub on_sys_init()
+    ' from here
+    n = twice(21) + 1
+    While True
+        sys.debugprint(str(n) + chr(10))
+        n = n + 1
+    Wend
+End Sub
+)";
+
+struct DemoProject : OpenProject {
+    IPlixFile& file() const override { return *plix; }
+    Transport transport() const override { return {"UDP", "no.explorer", ""}; }
+    Variant GetBrowseDialogInput() const override { return {}; }
+    std::string platformVersion() const override { return {}; }
+    size_t maxCodeBreakpoints() const override { return 2; }
+    uint64_t sectorSize() const override { return 0; }
+    uint64_t ramSize() const override { return 0; }
+    void SetModifiedFlag() override {}
+    bool IsModified() const override { return false; }
+    bool SaveModified() override { return true; }
+
+    Ref<IPlixFile> plix = com::create<IPlixFile>(CLSID_PlixFile);
+};
+
+class Stories : public testing::Test, User, Output {
+protected:
+    Stories() {
+        settings::useFolder(folder / "settings");
+        files::replace(folder / "main.kbs", program);
+        files::replace(folder / "demo.kpr", "[project]\nplatform=simulator\nname=demo\ndebug=on\noutput=demo.kpc\n"
+                                            "[file1]\npath=main.kbs\ntype=basic\n");
+        com::check(project.plix->Load(Bstr(folder / "demo.kpr")));
+        project.setTargetAddress(simulator.address.substr(2, simulator.address.size() - 3));
+        main = project.FindItem("main.kbs");
+        core.output = this;
+        core.project = &project;
+        EXPECT_TRUE(core.target.Connect("norik.udpdevice"));
+        session.enterEditing();
+    }
+
+    void tell(std::string_view message, Sign) override { told.emplace_back(message); }
+    bool ask(std::string_view question, Buttons) override { return told.emplace_back(question), true; }
+    std::optional<bool> askOrCancel(std::string_view) override { return std::nullopt; }
+    std::optional<Password> askPassword(std::string_view) override {
+        told.push_back("password?");
+        return Password{"secret", false};
+    }
+    void Print(std::string_view text, OutputCategory category) override {
+        (category == OutputCategory::debugPrint ? prints : output) += text;
+    }
+    void Clear() override { output.clear(); }
+    bool IsEmpty() override { return output.empty(); }
+
+    void waitFor(const std::function<bool()>& condition, std::chrono::milliseconds limit = std::chrono::seconds(60)) {
+        const auto end = std::chrono::steady_clock::now() + limit;
+        while (!condition() && std::chrono::steady_clock::now() < end)
+            if (!loop::MessageLoop::current().dispatchWaiting())
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    void waitFor(State state) {
+        waitFor([&] { return session.state() == state; });
+        ASSERT_EQ(session.state(), state) << output;
+    }
+    void idle() {
+        waitFor([] { return false; }, std::chrono::milliseconds(100));
+    }
+    // Counted from 1.
+    int lineOfNextStop() {
+        waitFor([&] { return session.state() == State::stopped && core.executionPoint.place(); });
+        return session.state() == State::stopped ? core.executionPoint.place()->line.value().line + 1 : -1;
+    }
+
+    SimulatorProcess simulator;
+    TemporaryFolder folder;
+    DemoProject project;
+    Ref<IPlixItem> main;
+    std::string output, prints;
+    std::vector<std::string> told;
+    Core core{{}, *this};
+    Session& session = core.session;
+};
+
+}
+
+TEST_F(Stories, RunStopsAtABreakpointStepsPrintsPausesAndRestarts) {
+    core.breakpoints.toggle(*main, 5);
+    session.Run();
+    EXPECT_EQ(lineOfNextStop(), 7);
+    EXPECT_THAT(core.breakpoints.linesOf(*main), ElementsAre(6));
+    EXPECT_THAT(output, EndsWith("Build complete.\nLoading program database...\nComplete.\n\nUploading...\n"
+                                 "Application file successfully loaded into the target.\nDebug session started...\n"));
+    session.StepInto();
+    EXPECT_EQ(lineOfNextStop(), 3);
+    session.StepOut();
+    EXPECT_EQ(lineOfNextStop(), 7);
+    session.StepOver();
+    EXPECT_EQ(lineOfNextStop(), 9);
+
+    session.Run();
+    waitFor([&] { return prints.size() > 30; });
+    session.Pause();
+    waitFor(State::stopped);
+    session.SetRegisterValue(registerA, 7); // whose answer says "debug print" once more
+    waitFor(State::stopped);
+    std::string expected;
+    for (int n = 43; expected.size() < prints.size(); ++n)
+        expected += std::to_string(n) + "\n";
+    EXPECT_EQ(prints, expected);
+
+    session.Run();
+    core.breakpoints.toggle(*main, 9); // while the command is under way
+    EXPECT_EQ(lineOfNextStop(), 10);
+    EXPECT_EQ(core.breakpoints.toggle(*main, 2), -1);
+    session.AddMemoryBreakpoint({KMBP_WRITE, 0, 1});
+    EXPECT_EQ(session.state(), State::stopped);
+    EXPECT_THAT(told, ElementsAre("You have already set maximum number of breakpoints (2 allowed)\n", testing::_));
+
+    session.Restart();
+    waitFor(State::paused);
+    EXPECT_FALSE(core.executionPoint.place());
+    session.enterEditing();
+    EXPECT_THAT(output, EndsWith("Debug session ended.\n"));
+
+    prints.clear();
+    core.breakpoints.RemoveAllBreakpoints();
+    session.RunToCursor([&] { return core.database.lineFrom(fullPathOf(*main), 9).value().address; });
+    EXPECT_EQ(lineOfNextStop(), 10);
+    EXPECT_EQ(prints, "43\n");
+}
+
+TEST_F(Stories, PauseWhileSynchronizingDropsTheRun) {
+    Listening listening;
+    session.sessionChanged.listen(listening, [&](bool) { session.Pause(); });
+    session.Run();
+    waitFor(State::paused);
+    idle();
+    EXPECT_EQ(session.state(), State::paused);
+    EXPECT_EQ(prints, "");
+}
+
+TEST_F(Stories, StopEndsTheRoadInEveryState) {
+    for (const State state :
+         {State::building, State::connecting, State::uploading, State::synchronizing, State::debugCommand}) {
+        Listening listening;
+        bool hasStopped = false;
+        loop::Timer stop;
+        if (state == State::connecting) simulator.kill();
+        if (state == State::connecting)
+            project.setTargetAddress("secret@" + project.GetTargetAddress()); // waits for a login
+        session.stateChanged.listen(listening, [&](State) {
+            if (session.state() == state) stop.startOnce({}, [&] { session.Stop(), hasStopped = true; });
+        });
+        session.enterEditing();
+        session.Run();
+        waitFor([&] { return hasStopped && isAtRest(session.state()); });
+        idle();
+        EXPECT_EQ(session.state(), state == State::building ? State::editing : State::built) << int(state) << output;
+        if (state == State::building) {
+            EXPECT_THAT(output, EndsWith("Build stopped.\n"));
+        }
+        if (state == State::connecting) project.setTargetAddress(project.GetTargetAddress().substr(7));
+        if (state == State::connecting) simulator.start();
+    }
+    EXPECT_THAT(told, ElementsAre());
+}
+
+TEST_F(Stories, AnEditDuringABuildLeavesNothingBehind) {
+    session.Run();
+    session.enterEditing();
+    waitFor([&] { return output.ends_with("Build stopped.\n"); });
+    EXPECT_EQ(session.state(), State::editing);
+    session.Build();
+    waitFor(State::built);
+    idle();
+    EXPECT_THAT(output, Not(HasSubstr("Uploading")));
+}
+
+TEST_F(Stories, FailuresEndTheirOperation) {
+    project.setTargetAddress("192.168.1.5");
+    session.Run();
+    waitFor([&] { return output.find("Unable to communicate with the target device: ") != output.npos; });
+    EXPECT_EQ(session.state(), State::built);
+
+    files::replace(folder / "main.kbs", "wrong");
+    session.enterEditing();
+    session.Run();
+    waitFor(State::editing);
+    EXPECT_THAT(output, HasSubstr("main.kbs(1): error"));
+}
+
+TEST_F(Stories, APasswordIsAskedForOnceAndNotStoredUnasked) {
+    ASSERT_EQ(simulator.command("K" + protocol::hexText(protocol::passwordDigest("secret"))), "A");
+    core.breakpoints.toggle(*main, 6);
+    session.Run();
+    EXPECT_EQ(lineOfNextStop(), 7);
+    session.Restart();
+    waitFor(State::paused);
+    EXPECT_THAT(told, ElementsAre("password?"));
+    CPasswordCache saved;
+    saved.Open(CPasswordCache::devices);
+    EXPECT_TRUE(saved.IsEmpty());
+}
+
+TEST_F(Stories, AReleaseBuildIsUploadedAndRestarted) {
+    project.plix->put_DebugMode(VARIANT_FALSE);
+    session.Run();
+    waitFor(State::commanding);
+    waitFor(State::uploaded);
+    files::remove(folder / "demo.kpc");
+    session.Run();
+    EXPECT_EQ(session.state(), State::building);
+}

@@ -1,0 +1,49 @@
+#pragma once
+// A block of settings names its values once, for loading and for saving:
+//   void exchange(CSettingsHelper& preferences) { preferences("TabWidth", tabWidth); }
+
+#include "system/settings.h"
+
+#include <cstring>
+
+namespace vexa {
+
+// "Kavor/VEXA", or a section of it.
+settings::Key settingsKey(std::string_view section = {});
+
+// Writes changes at once. Settings that can't be stored are lost without a word: nothing else depends on them.
+void storeSettings(const std::function<void()>& changes);
+
+// A value that is absent keeps what it was.
+class CSettingsHelper {
+public:
+    enum Direction { load, save };
+    explicit CSettingsHelper(Direction direction, settings::Key key = settingsKey("Preferences"))
+        : direction_(direction), key_(std::move(key)) {}
+
+    bool isLoading() const { return direction_ == load; }
+    CSettingsHelper subSection(std::string_view name) const { return CSettingsHelper(direction_, key_.child(name)); }
+    // One beside "Preferences".
+    CSettingsHelper section(std::string_view name) const { return CSettingsHelper(direction_, settingsKey(name)); }
+
+    template <class Number>
+    requires std::is_integral_v<Number> || std::is_enum_v<Number>
+    void operator()(std::string_view name, Number& value) {
+        if (!isLoading()) return key_.set(name, int32_t(value));
+        if (const auto stored = key_.number(name)) value = Number(*stored);
+    }
+    void operator()(std::string_view name, std::string& value);
+    // A stored value of another length is ignored.
+    template <class Record> void binary(std::string_view name, Record& record) {
+        if (!isLoading()) return key_.set(name, std::span(reinterpret_cast<const uint8_t*>(&record), sizeof record));
+        const auto stored = key_.binary(name);
+        if (stored && stored->size() == sizeof record) std::memcpy(&record, stored->data(), sizeof record);
+    }
+    void remove(std::string_view name) { key_.removeValue(name); }
+
+private:
+    Direction direction_;
+    settings::Key key_;
+};
+
+}

@@ -1,0 +1,146 @@
+#include "system/host.h"
+#include "testing/temporary_folder.h"
+#include "vexa/core/code_pages.h"
+#include "vexa/core/commands.h"
+#include "vexa/core/navigation_history.h"
+#include "vexa/core/output.h"
+#include "vexa/core/preferences.h"
+#include "vexa/core/recent_projects.h"
+#include "vexa/core/running/state.h"
+#include "vexa/core/version.h"
+
+#include <gmock/gmock.h>
+#include <set>
+
+using namespace vexa;
+
+TEST(Commands, NoKeyHasTwoMeanings) {
+    std::set<std::string> keys;
+    for (const CommandInfo& info : allCommands())
+        for (const std::string& key : text::split(info.keys, ';'))
+            EXPECT_TRUE(key.empty() || keys.insert(key).second) << key;
+}
+
+TEST(StartOptions, AreWholeArguments) {
+    const auto parse = [](std::vector<std::string> arguments) {
+        const StartOptions options = parseStartOptions(arguments);
+        return text::format("%d %s %s", options.isAdvanced, options.platformsFolder, options.project);
+    };
+    EXPECT_EQ(parse({"/advanced", "/tmp/a.kpr"}), "1  /tmp/a.kpr");
+    EXPECT_EQ(parse({"/tmp/my-advanced/a.kpr"}), "0  /tmp/my-advanced/a.kpr");
+    EXPECT_EQ(parse({"-pdir", "/p q", "-advanced"}), "1 /p q ");
+    EXPECT_EQ(parse({"/pdir/p"}), "0 /p ");
+    EXPECT_EQ(parse({"-pdir"}), "0  ");
+}
+
+TEST(Output, LinesNameTheirPlaceAndKind) {
+    const auto parse = [](std::string_view line) {
+        const auto place = ParseOutputLocation(line);
+        return place ? text::format("%s|%d|%s|%d", place->file, place->line, place->text, categoryOf(line)) : "none";
+    };
+    EXPECT_EQ(parse("x.kbs(12): error C1"), "x.kbs|12| error C1|4");
+    EXPECT_EQ(parse("C:\\x.kc(3) : Warning"), "C:\\x.kc|3| Warning|5");
+    EXPECT_EQ(parse("  /a:b (1)/x.kbs(7): message: (8): no"), "  /a:b (1)/x.kbs|7| message: (8): no|6");
+    EXPECT_EQ(parse("x.kbs():  Dim error"), "x.kbs|0|  Dim error|0");
+    for (const char* line : {"x.kbs: text (1): error", "", ":", "):", "Linking..."})
+        EXPECT_EQ(parse(line), "none") << line;
+}
+
+TEST(CodePages, ConvertAndLoseNoByte) {
+    EXPECT_EQ(decodeText("\xDE\xFD\r\n", 1254), "Şı\r\n");
+    EXPECT_EQ(encodeText("ğ", 1254).bytes, "\xF0");
+    const EncodedText lacking = encodeText("a€ж", 1252);
+    EXPECT_EQ(lacking.bytes, "a\x80?");
+    EXPECT_FALSE(lacking.isComplete);
+
+    for (const CodePage& page : codePages()) {
+        std::string bytes;
+        for (int byte = 0; byte < 256; ++byte)
+            bytes += {char(byte), '\n'};
+        const std::string text = decodeText(bytes, page.number);
+        EXPECT_EQ(text == bytes, page.number == 65001) << page.description;
+        const EncodedText back = encodeText(text, page.number);
+        EXPECT_TRUE(back.isComplete && back.bytes == bytes) << page.description;
+    }
+}
+
+TEST(PageHeaders, ExpandTheirCodes) {
+    struct Midnight : Host {
+        std::tm localTime(int64_t) override { return {5, 4, 0, 3, 1, 126, 2, 0, 0, 0, nullptr}; }
+    } host;
+    const HostOverride fixed(host);
+    EXPECT_EQ(FormatPageHeader("%f%r%p", "/a/main.kbs", 3), (PageHeader{"main.kbs", "", "3"}));
+    EXPECT_EQ(FormatPageHeader("%c%W %D %N %Y-%M%r%h:%m:%s %H%t%T%l%F 5%%%", "/a", 1),
+              (PageHeader{"/a 5%", "Tue 03 Feb 2026-02", "00:04:05 12aA"}));
+}
+
+TEST(Versions, AreThreeNumbers) {
+    EXPECT_EQ(ParseVersionTriple("5..4.50beta.7"), (VersionTriple{5, 4, 50}));
+    EXPECT_EQ(ParseVersionTriple("6"), (VersionTriple{6, 0, 0}));
+}
+
+TEST(StatusTexts, TellWhyTheMachineStands) {
+    const auto status = [](State state, LONG error, DWORD ticks, bool isRelease = false) {
+        const StatusText text = statusTextOf(state, {KPCM_MODE_UNKNOWN, error, {}, ticks}, isRelease);
+        return text::format("%s|%s|%s|%06x", text.shortText, text.longText, text.extraText,
+                            text.background.value_or(1));
+    };
+    EXPECT_EQ(status(State::stopped, 1, 0xFFFE), "BREAK|Target is paused in user code| 655.34 sec|ffff00");
+    EXPECT_EQ(status(State::paused, 2, 0xFFFF), "ABORT(DIV0)|Division by zero.| >655.35 sec|ff0000");
+    EXPECT_EQ(status(State::stopped, 12, 5), "ABORT(12)|Unknown STOP CODE 12| 0.05 sec|ff0000");
+    EXPECT_EQ(status(State::editing, 2, 5, true), "Edit|Release||ffde82");
+}
+
+TEST(Navigation, RetracesJumpsAndForgetsWhatIsGone) {
+    std::vector<int> shown;
+    CNavigationHistory history([&](const CNavigationHistory::Place& place) {
+        if (place.path != "gone") shown.push_back(place.line);
+        return place.path != "gone";
+    });
+    for (const auto& [path, line] : {std::pair{"a", 0}, {"a", 9}, {"gone", 5}, {"a", 10}, {"a", 20}})
+        history.Add({path, 0, line});
+    while (history.CanGoBack())
+        history.GoBack();
+    history.Add({"a", 0, 10}); // which lies just ahead
+    history.GoForward();
+    EXPECT_THAT(shown, testing::ElementsAre(10, 0, 10, 20));
+
+    for (int line = 100; line < 400; line += 10)
+        history.Add({"a", 0, line});
+    for (shown.clear(); history.CanGoBack();)
+        history.GoBack();
+    EXPECT_EQ(shown.size(), 19);
+    EXPECT_EQ(shown.back(), 200);
+}
+
+TEST(Preferences, ComeBackButLeaveTheDefaultFolderFreeToMove) {
+    const TemporaryFolder home;
+    settings::useFolder(home / "");
+    const auto runOnce = [](const std::string& folderOption, const std::function<void(Preferences&)>& use) {
+        Preferences preferences({false, folderOption, ""});
+        preferences.Load();
+        use(preferences);
+        preferences.Save();
+    };
+    runOnce("/option", [](Preferences& first) {
+        EXPECT_EQ(first.storedVersion, 0);
+        EXPECT_EQ(first.platforms.GetSourceLibraryFolder(), "/option/src/");
+        first.codeAssist(EKvLang_HtmlC).Snippets = false;
+        first.pageSetup.margins[2] = 30;
+    });
+    EXPECT_EQ(settingsKey().number("ver"), 328754);
+    EXPECT_EQ(settingsKey("Preferences").number("WatchValueFormat"), 48);
+    EXPECT_EQ(settingsKey("Preferences/CodeAssist/Kavor C").number("Snippets"), 0);
+    EXPECT_EQ(settingsKey("PageSetup").text("FooterFormat"), "%f%r%p");
+    EXPECT_FALSE(settingsKey("Preferences").number("pcmtrace"));
+    runOnce("", [](Preferences& second) {
+        EXPECT_EQ(second.platforms.GetCurrent(), second.defaultPlatformsPath);
+        EXPECT_EQ(second.pageSetup.margins[2], 30);
+        second.platforms.SetConfigured("/chosen");
+    });
+    runOnce("/option", [](Preferences& third) { EXPECT_EQ(third.platforms.GetCurrent(), "/chosen/"); });
+
+    for (const char* path : {"1", "2", "3", "4", "5", "3"})
+        addRecentProject(path);
+    EXPECT_THAT(recentProjects(), testing::ElementsAre("3", "5", "4", "2"));
+}

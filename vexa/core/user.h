@@ -1,0 +1,26 @@
+#pragma once
+// What code without windows has to tell and to ask.
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace vexa {
+
+class User {
+public:
+    enum class Sign { warning, information, error };
+    enum class Buttons { okCancel, yesNo };
+    struct Password {
+        std::string text;
+        bool shallSave;
+    };
+
+    virtual ~User() = default;
+    virtual void tell(std::string_view message, Sign sign = Sign::warning) = 0;
+    virtual bool ask(std::string_view question, Buttons buttons = Buttons::okCancel) = 0;
+    virtual std::optional<bool> askOrCancel(std::string_view question) = 0; // Yes, No or Cancel
+    virtual std::optional<Password> askPassword(std::string_view lastOne) = 0;
+};
+
+}
