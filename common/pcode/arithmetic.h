@@ -17,4 +17,10 @@ inline bool overflows(uint32_t a, uint32_t b) { return a == 0x80000000 && b == 0
 inline uint32_t divideSigned(uint32_t a, uint32_t b) { return overflows(a, b) ? a : uint32_t(int32_t(a) / int32_t(b)); }
 inline uint32_t moduloSigned(uint32_t a, uint32_t b) { return overflows(a, b) ? 0 : uint32_t(int32_t(a) % int32_t(b)); }
 
+// Without the fraction. The upper half of the numbers is there for unsigned results.
+inline uint32_t wholePart(float value) {
+    if (value >= -0x1p31f && value < 0x1p32f) return uint32_t(int64_t(value));
+    return 0x80000000;
+}
+
 }

@@ -1,5 +1,7 @@
 #include "modra/module/module.h"
 
+#include "modra/codegen/moves/move_manager.h"
+#include "modra/codegen/operators/operator_manager.h"
 #include "modra/items/addresses.h"
 #include "modra/items/constants.h"
 #include "modra/items/function_manager.h"
@@ -17,7 +19,8 @@ CKvModule::CKvModule()
       types(make<CKvTypeMgr>()), constants(make<CKvConstMgr>()), variables(make<CKvVariableMgr>()),
       functions(make<CKvFunctionMgr>()), decls(make<CKvDeclMgr>()), scopes(make<CKvScopeMgr>()),
       addresses(make<CKvAddressMgr>()), files(make<CKvFileMgr>()), lines(make<CKvLineInfoMgr>()),
-      macros(make<CKvMacroMgr>()), reparsePoints_(make<ReparsePoints>()) {}
+      macros(make<CKvMacroMgr>()), operators(make<CKvOperatorMgr>()), moves(make<CKvMoveMgr>()),
+      reparsePoints_(make<ReparsePoints>()) {}
 
 // The parts go before the modules that they point into.
 CKvModule::~CKvModule() { memory().destroyObjects(); }
@@ -82,8 +85,8 @@ HRESULT CKvModule::get_AddressMgr(IKvAddressMgr** result) { return give(&address
 HRESULT CKvModule::get_FileMgr(IKvFileMgr** result) { return give(&files, result); }
 HRESULT CKvModule::get_LineInfoMgr(IKvLineInfoMgr** result) { return give(&lines, result); }
 HRESULT CKvModule::get_MacroMgr(IKvMacroMgr** result) { return give(&macros, result); }
-HRESULT CKvModule::get_OperatorMgr(IKvOperatorMgr** result) { return returnObject<IKvOperatorMgr>(nullptr, result); }
-HRESULT CKvModule::get_MoveMgr(IKvMoveMgr** result) { return returnObject<IKvMoveMgr>(nullptr, result); }
+HRESULT CKvModule::get_OperatorMgr(IKvOperatorMgr** result) { return give(&operators, result); }
+HRESULT CKvModule::get_MoveMgr(IKvMoveMgr** result) { return give(&moves, result); }
 HRESULT CKvModule::get_RegisterMgr(IKvRegisterMgr** result) { return returnObject<IKvRegisterMgr>(nullptr, result); }
 HRESULT CKvModule::get_CodeGenMgr(IKvCodeGenMgr** result) { return returnObject<IKvCodeGenMgr>(nullptr, result); }
 

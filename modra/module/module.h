@@ -15,6 +15,8 @@ class CKvFileMgr;
 class CKvFunctionMgr;
 class CKvLineInfoMgr;
 class CKvMacroMgr;
+class CKvMoveMgr;
+class CKvOperatorMgr;
 class CKvScopeMgr;
 class CKvTypeMgr;
 class CKvTypeRoot;
@@ -44,6 +46,8 @@ public:
     CKvFileMgr& files;
     CKvLineInfoMgr& lines;
     CKvMacroMgr& macros;
+    CKvOperatorMgr& operators;
+    CKvMoveMgr& moves;
 
     Text filePath() const { return filePath_; }
     TextView fileName() const;

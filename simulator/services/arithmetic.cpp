@@ -89,20 +89,14 @@ template <class Operation> void addFloatUnary(SyscallTable& syscalls, uint32_t n
     });
 }
 
-// Without the fraction. The upper half of the numbers is there for unsigned results.
-uint32_t wholePart(float value) {
-    if (value >= -0x1p31f && value < 0x1p32f) return uint32_t(int64_t(value));
-    return 0x80000000;
-}
-
 void addFloats(SyscallTable& syscalls, pcode::Registers& registers) {
     addFloatBinary(syscalls, 273, [](float a, float b) { return a + b; });
     addFloatBinary(syscalls, 275, [](float a, float b) { return a - b; });
     addFloatBinary(syscalls, 274, [](float a, float b) { return a * b; });
     addFloatBinary(syscalls, 276, [](float a, float b) { return a / b; });
     addFloatUnary(syscalls, 281, [](float a) { return -a; });
-    addFloatUnary(syscalls, 279, [](float a) { return wholePart(a); });
-    addFloatUnary(syscalls, 280, [](float a) { return uint16_t(wholePart(a)); });
+    addFloatUnary(syscalls, 279, [](float a) { return pcode::wholePart(a); });
+    addFloatUnary(syscalls, 280, [](float a) { return uint16_t(pcode::wholePart(a)); });
     syscalls.add(282, [&registers](Syscall& call) {
         float a = floatOperand(call, first), b = floatOperand(call, second);
         if (call.status != statusDone) return;

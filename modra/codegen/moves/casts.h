@@ -1,0 +1,17 @@
+#pragma once
+// Conversions of constants, with the results that the device would compute.
+
+#include "modra/items/value.h"
+
+namespace modra {
+
+// Fails with "cannot cast values". A string's type has room for its characters only, whatever `type` is.
+Constant cast(const Constant& constant, CKvTypeRoot& type);
+
+// These two give 0 for what is no number.
+int32_t toLong(const Constant& constant);
+float toFloat(const Constant& constant);
+// Of a string, or of a literal without its last zero; at most 255. Anything else fails like `cast`.
+std::string_view charactersOf(const Constant& constant);
+
+}

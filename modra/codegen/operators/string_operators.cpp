@@ -1,0 +1,30 @@
+#include "modra/codegen/operators/string_operators.h"
+
+#include "modra/codegen/moves/casts.h"
+#include "modra/items/constants.h"
+#include "modra/module/module.h"
+#include "modra/types/type_manager.h"
+
+namespace modra {
+
+static size_t capacityOf(const CKvTypeRoot& type) {
+    if (auto* string = type.as<CKvStringType>()) return string->maxLength;
+    if (!type.isCharArray()) throw com::ComError(E_INVALIDARG);
+    return std::max(type.as<CKvArrayType>()->elementCount, 1u) - 1;
+}
+
+CKvTypeRoot& CKvAddOperator_str::resultType(CKvTypeRoot& left, CKvTypeRoot& right) const {
+    return module().types.stringType(std::min<size_t>(capacityOf(left) + capacityOf(right), CKvStringType::longest));
+}
+
+Constant CKvAddOperator_str::fold(const Constant& left, const Constant& right) const {
+    std::string joined(charactersOf(left));
+    joined += charactersOf(right);
+    return module().constants.stringValue(joined, CKvStringType::longest);
+}
+
+std::partial_ordering StringComparison::order(const Constant& left, const Constant& right) const {
+    return charactersOf(left) <=> charactersOf(right);
+}
+
+}
