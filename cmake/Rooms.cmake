@@ -9,13 +9,30 @@
 #   program(bevo tools NEEDS mofa)                 a program that begins in main.cpp; the rest is bevo_core
 #   room_test(bevo_core NEEDS bevo bindo THREADS)  the room's tests, as build/tests/bevo_test
 #   benchmark(basic bevo_core NEEDS mofa)          in bench/: basic.cpp, as build/bench/bench_basic
+#   with_qt(look)                                  a library with widgets: links Qt, whose headers are precompiled
 #
 # NEEDS names the programs and components that are started or loaded at run time. Nothing waits for them to be built;
-# the target NAME_ready is NAME with all that it needs. THREADS also runs the tests under the thread sanitizer.
+# the target NAME_ready is NAME with all that it needs. THREADS also runs the tests under the thread sanitizer. Tests with
+# WIDGETS have Qt and Qt Test.
 
 add_custom_target(components)
 add_custom_target(all_tests)
 add_custom_target(thread_tests)
+
+set(usual_headers <algorithm> <chrono> <filesystem> <functional> <map> <mutex> <optional> <span> <thread>)
+set(usual_qt_headers <QApplication> <QBoxLayout> <QCheckBox> <QComboBox> <QDialog> <QDialogButtonBox> <QHeaderView>
+  <QKeyEvent> <QLabel> <QLineEdit> <QMenu> <QPainter> <QPointer> <QPushButton> <QStyleOption> <QTimer> <QTreeWidget>)
+
+# Only there to precompile the headers once for all that use with_qt.
+file(CONFIGURE OUTPUT qt_headers.cpp CONTENT "")
+add_library(qt_headers OBJECT ${CMAKE_BINARY_DIR}/qt_headers.cpp)
+target_link_libraries(qt_headers PRIVATE Qt6::Widgets)
+target_precompile_headers(qt_headers PRIVATE ${usual_headers} ${usual_qt_headers})
+
+function(with_qt target)
+  target_link_libraries(${target} PUBLIC Qt6::Widgets)
+  target_precompile_headers(${target} REUSE_FROM qt_headers)
+endfunction()
 
 function(add_rooms)
   file(GLOB rooms CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} */CMakeLists.txt */*/CMakeLists.txt */*/*/CMakeLists.txt)
@@ -106,13 +123,17 @@ endfunction()
 
 # Tests are compiled without the optimiser, on one precompiled header.
 function(room_test)
-  cmake_parse_arguments(PARSE_ARGV 0 "" THREADS "" NEEDS)
+  cmake_parse_arguments(PARSE_ARGV 0 "" "THREADS;WIDGETS" "" NEEDS)
+  set(framework test_framework)
+  if(_WIDGETS)
+    set(framework widget_test_framework)
+  endif()
   string(REPLACE "/" "_" name ${room}_test)
   find_room_files()
   add_executable(${name} ${tests})
   expose_headers(${name} PRIVATE)
-  target_link_libraries(${name} PRIVATE ${_UNPARSED_ARGUMENTS} testing test_framework)
-  target_precompile_headers(${name} REUSE_FROM test_framework)
+  target_link_libraries(${name} PRIVATE ${_UNPARSED_ARGUMENTS} testing ${framework})
+  target_precompile_headers(${name} REUSE_FROM ${framework})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   ready_with(${name} ${_NEEDS})
   add_dependencies(all_tests ${name}_ready)

@@ -1,0 +1,174 @@
+#include "common/look/flat_style.h"
+
+#include "common/look/look.h"
+
+#include <QDialogButtonBox>
+#include <QPainter>
+#include <QStyleOption>
+
+namespace look {
+namespace {
+
+constexpr qreal cornerRadius = 3;
+constexpr int iconGap = 7;
+
+// The outline is one pixel wide and lies just inside the area.
+void drawBox(QPainter& painter, const QRect& area, const QColor& outline, const QBrush& fill) {
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(outline);
+    painter.setBrush(fill);
+    painter.drawRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
+    painter.restore();
+}
+
+QColor outlineOf(const QStyleOption& option, bool isMarked) {
+    if (!(option.state & QStyle::State_Enabled)) return colours::faintLine;
+    return isMarked ? colours::accent : colours::line;
+}
+
+void drawButton(QPainter& painter, const QStyleOption& option) {
+    auto* button = qstyleoption_cast<const QStyleOptionButton*>(&option);
+    bool isDefault = button && button->features & QStyleOptionButton::DefaultButton;
+    bool hasFocus = option.state & QStyle::State_HasFocus && option.state & QStyle::State_KeyboardFocusChange;
+    QColor fill = !(option.state & QStyle::State_Enabled)                    ? colours::window
+                  : option.state & (QStyle::State_Sunken | QStyle::State_On) ? colours::selection
+                  : option.state & QStyle::State_MouseOver || hasFocus       ? colours::activeCaption
+                                                                             : colours::paper;
+    drawBox(painter, option.rect, outlineOf(option, isDefault || hasFocus), fill);
+}
+
+bool hasIconAndText(const QStyleOptionButton& button) { return !button.icon.isNull() && !button.text.isEmpty(); }
+
+// At the left, so that those of a column of buttons stand one below the other.
+void drawIconAndText(QPainter& painter, const QStyleOptionButton& button) {
+    const QRect area = button.rect.adjusted(iconGap, 0, 0, 0);
+    button.icon.paint(&painter, QRect(area.topLeft(), QSize(button.iconSize.width(), area.height())), Qt::AlignCenter,
+                      button.state & QStyle::State_Enabled ? QIcon::Normal : QIcon::Disabled);
+    painter.save();
+    painter.setPen(button.palette.color(QPalette::ButtonText));
+    painter.drawText(area.adjusted(button.iconSize.width() + iconGap, 0, 0, 0), Qt::AlignVCenter | Qt::TextShowMnemonic,
+                     button.text);
+    painter.restore();
+}
+
+void drawHeaderSection(QPainter& painter, const QStyleOption& option) {
+    const QRect& area = option.rect;
+    painter.fillRect(area, option.state & QStyle::State_MouseOver ? colours::activeCaption
+                                                                  : option.palette.alternateBase().color());
+    painter.fillRect(area.left(), area.bottom(), area.width(), 1, colours::faintLine);
+    auto* header = qstyleoption_cast<const QStyleOptionHeader*>(&option);
+    if (header && header->position != QStyleOptionHeader::End && header->position != QStyleOptionHeader::OnlyOneSection)
+        painter.fillRect(area.right(), area.top() + 4, 1, area.height() - 8, colours::faintLine);
+}
+
+// Points up when the smallest value is first, which Qt calls SortDown.
+void drawSortArrow(QPainter& painter, const QStyleOptionHeader& header) {
+    qreal tip = header.sortIndicator == QStyleOptionHeader::SortDown ? -2 : 2;
+    const QPointF corners[] = {{-4, -tip}, {0, tip}, {4, -tip}};
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(QRectF(header.rect).center());
+    painter.setPen(QPen(colours::quietText, 1.3));
+    painter.drawPolyline(corners, std::size(corners));
+    painter.restore();
+}
+
+void drawProgress(QPainter& painter, const QStyleOptionProgressBar& bar) {
+    QRect done = bar.rect;
+    done.setWidth(int(done.width() * (qint64(bar.progress) - bar.minimum) / (qint64(bar.maximum) - bar.minimum)));
+    if (done.width() > 1) drawBox(painter, done, colours::accent, colours::accent);
+}
+
+}
+
+void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                              const QWidget* widget) const {
+    switch (element) {
+    case PE_PanelButtonCommand: return drawButton(*painter, *option);
+    case PE_FrameLineEdit:
+        return drawBox(*painter, option->rect, outlineOf(*option, option->state & State_HasFocus), Qt::NoBrush);
+    case PE_FrameGroupBox:
+        return drawBox(*painter, option->rect.adjusted(0, option->fontMetrics.height() + 4, 0, 0), // below the title
+                       colours::faintLine, option->palette.alternateBase());
+    case PE_PanelTipLabel:
+        painter->fillRect(option->rect, colours::line);
+        return painter->fillRect(option->rect.adjusted(1, 1, -1, -1), option->palette.toolTipBase());
+    case PE_FrameStatusBarItem: return;
+    case PE_FrameFocusRect:
+        if (widget && widget->inherits("QPushButton")) return; // its panel shows the focus
+        break;
+    case PE_IndicatorHeaderArrow:
+        if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option))
+            return drawSortArrow(*painter, *header);
+        break;
+    default: break;
+    }
+    QProxyStyle::drawPrimitive(element, option, painter, widget);
+}
+
+void FlatStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                            const QWidget* widget) const {
+    switch (element) {
+    case CE_PushButtonLabel:
+        if (auto* button = qstyleoption_cast<const QStyleOptionButton*>(option); button && hasIconAndText(*button))
+            return drawIconAndText(*painter, *button);
+        break;
+    case CE_HeaderSection:
+    case CE_HeaderEmptyArea: return drawHeaderSection(*painter, *option);
+    case CE_ProgressBarGroove: return drawBox(*painter, option->rect, colours::line, colours::paper);
+    case CE_ProgressBarContents:
+        if (auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option); bar && bar->maximum > bar->minimum)
+            return drawProgress(*painter, *bar);
+        break;
+    default: break;
+    }
+    QProxyStyle::drawControl(element, option, painter, widget);
+}
+
+QSize FlatStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                                  const QWidget* widget) const {
+    QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+    switch (type) {
+    case CT_PushButton: return size + QSize(2 * iconGap, 4);
+    case CT_ComboBox:
+    case CT_LineEdit:
+    case CT_HeaderSection:
+    case CT_MenuItem:
+    case CT_ItemViewItem: return size + QSize(0, 4);
+    default: return size;
+    }
+}
+
+int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
+    switch (metric) {
+    case PM_MessageBoxIconSize: return 32;
+    case PM_ToolTipLabelFrameWidth: return 4;
+    default: return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+}
+
+int FlatStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                         QStyleHintReturn* result) const {
+    switch (hint) {
+    case SH_DialogButtonLayout: return QDialogButtonBox::WinLayout; // OK, then Cancel
+    case SH_DialogButtonBox_ButtonsHaveIcons:
+    case SH_EtchDisabledText:
+    case SH_ComboBox_Popup:
+    case SH_ItemView_ActivateItemOnSingleClick: return false;
+    case SH_LineEdit_PasswordCharacter: return '*';
+    default: return QProxyStyle::styleHint(hint, option, widget, result);
+    }
+}
+
+QIcon FlatStyle::standardIcon(StandardPixmap standard, const QStyleOption* option, const QWidget* widget) const {
+    switch (standard) {
+    case SP_MessageBoxInformation: return icon("dialog-information");
+    case SP_MessageBoxWarning: return icon("dialog-warning");
+    case SP_MessageBoxCritical: return icon("dialog-error");
+    case SP_MessageBoxQuestion: return icon("dialog-question");
+    default: return QProxyStyle::standardIcon(standard, option, widget);
+    }
+}
+
+}

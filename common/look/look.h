@@ -1,0 +1,32 @@
+#pragma once
+// How all windows of the system look: calm, light and flat, in silver, and the same on every desktop.
+
+#include <QColor>
+#include <QIcon>
+
+namespace look {
+
+namespace colours {
+constexpr QColor window{240, 242, 245};
+constexpr QColor paper{255, 255, 255}; // behind lists and text fields
+constexpr QColor text{35, 38, 41};
+constexpr QColor quietText{104, 112, 123};
+constexpr QColor disabledText{158, 164, 173};
+constexpr QColor line{186, 193, 202}; // frames, and the captions of inactive panes
+constexpr QColor faintLine{219, 223, 229};
+constexpr QColor activeCaption{233, 238, 247};
+constexpr QColor captionText{70, 70, 70};
+constexpr QColor accent{47, 116, 200}; // focus, progress and links
+constexpr QColor selection{205, 225, 249};
+constexpr QColor good{39, 158, 88};
+constexpr QColor waiting{232, 140, 16};
+constexpr QColor bad{218, 68, 83};
+}
+
+// Gives the application its style, palette and icons, unless the program or one of its components has done that.
+void apply();
+
+// One of the Breeze theme: "view-refresh".
+QIcon icon(const char* name);
+
+}

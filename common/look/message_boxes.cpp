@@ -1,0 +1,50 @@
+#include "common/look/message_boxes.h"
+
+#include "common/look/qt_text.h"
+
+#include <QApplication>
+#include <QMessageBox>
+
+namespace look {
+namespace {
+
+QMessageBox::Icon iconOf(Sign sign) {
+    switch (sign) {
+    case Sign::information: return QMessageBox::Information;
+    case Sign::question: return QMessageBox::Question;
+    case Sign::warning: return QMessageBox::Warning;
+    case Sign::error: return QMessageBox::Critical;
+    default: return QMessageBox::NoIcon;
+    }
+}
+
+int show(Sign sign, const QString& caption, const QString& text, QMessageBox::StandardButtons buttons) {
+    QMessageBox box(iconOf(sign), caption, text, buttons, frontWindow());
+    box.setTextFormat(Qt::PlainText);
+    return box.exec();
+}
+
+}
+
+QWidget* frontWindow() {
+    QWidget* modal = QApplication::activeModalWidget();
+    return modal ? modal : QApplication::activeWindow();
+}
+
+void tell(Sign sign, const QString& caption, const QString& text) { show(sign, caption, text, QMessageBox::Ok); }
+
+bool confirm(Sign sign, const QString& caption, const QString& text) {
+    return show(sign, caption, text, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+}
+
+bool attempt(const std::function<void()>& command) {
+    try {
+        command();
+        return true;
+    } catch (const std::exception& error) {
+        tell(Sign::error, "Error", toQt(error.what()));
+        return false;
+    }
+}
+
+}
