@@ -7,8 +7,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 namespace {
 
 constexpr unsigned firstSyscall = 230; // some numbers need one byte, some two
@@ -47,6 +45,21 @@ struct Firmware {
         for (size_t at = 0; at < length; ++at)
             memory.write(uint32_t(address + 2 + at), text[at]);
     }
+
+    void putBytes(uint32_t address, std::span<const uint8_t> bytes) {
+        const std::span<uint8_t> room = memory.bytes(address, bytes.size());
+        std::ranges::copy(bytes.first(room.size()), room.begin());
+    }
+    std::vector<uint8_t> bytesAt(uint32_t address, size_t count) {
+        const std::span<uint8_t> bytes = memory.bytes(address, count);
+        return {bytes.begin(), bytes.end()};
+    }
+    // Register B as wide as the device has it.
+    uint32_t unsignedB() const {
+        const uint32_t b = device.machine->registers.b;
+        return device.dataBits == 32 ? b : uint16_t(b);
+    }
+    int32_t signedB() const { return device.dataBits == 32 ? int32_t(unsignedB()) : int16_t(unsignedB()); }
 
     void compare(bool equal, bool below) {
         device.machine->registers.flags = uint8_t(equal * pcode::flagZ | below * (pcode::flagC | pcode::flagO));
@@ -151,6 +164,44 @@ const Service services[] = {
              call.memory.write(at++, c);
      }},
 
+    {"!load(ByRef target, ByRef data, count As Word)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference(), data = call.reference();
+         for (uint32_t at = 0, count = call.value<uint16_t>(); at < count; ++at)
+             call.memory.write(target + at, readAt<uint8_t>(call.device.readOnlyData, data + at));
+     }},
+    {"!memcpy(ByRef target, ByRef source, count As Word)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference(), source = call.reference();
+         call.putBytes(target, call.bytesAt(source, call.value<uint16_t>()));
+     }},
+    {"!bintostr(ByRef target As String, ByRef source, count As Byte)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference(), source = call.reference();
+         const std::vector<uint8_t> bytes = call.bytesAt(source, call.value<uint8_t>());
+         call.putText(target, {bytes.begin(), bytes.end()});
+     }},
+    {"!strtobin(ByRef target, ByRef source As String, count As Byte)",
+     [](Firmware& call) {
+         const uint32_t target = call.reference();
+         const std::string text = call.text();
+         std::vector<uint8_t> bytes(text.begin(), text.end());
+         bytes.resize(call.value<uint8_t>());
+         call.putBytes(target, bytes);
+     }},
+    // The table has the distance for other keys, a count, and pairs of a key and its distance.
+    {"!jmptbl(key As Word, ByRef table)",
+     [](Firmware& call) {
+         const uint16_t key = call.value<uint16_t>();
+         const uint32_t table = call.reference();
+         const auto word = [&](size_t index) { return readAt<uint16_t>(call.device.readOnlyData, table + 2 * index); };
+         size_t entry = 1;
+         while (entry <= word(1) && word(2 * entry) < key) // the device counts on their order
+             ++entry;
+         call.device.machine->registers.pc +=
+             entry <= word(1) && word(2 * entry) == key ? word(2 * entry + 1) : word(0);
+     }},
+
     {"!strload(ByRef target As String, ByRef data)",
      [](Firmware& call) {
          const uint32_t target = call.reference(), data = call.reference();
@@ -207,9 +258,9 @@ const Service services[] = {
     {"!lxor(ByRef a As Dword, ByRef b As Dword) As Dword",
      [](Firmware& call) { calculate<uint32_t>(call, std::bit_xor()); }},
     {"!lshl(ByRef a As Dword, ByRef b As Dword) As Dword",
-     [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a << b; }); }},
+     [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a << (b & 31); }); }},
     {"!lshr(ByRef a As Dword, ByRef b As Dword) As Dword",
-     [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a >> b; }); }},
+     [](Firmware& call) { calculate<uint32_t>(call, [](uint32_t a, uint32_t b) { return a >> (b & 31); }); }},
     {"!lneg(ByRef a As Dword) As Dword", [](Firmware& call) { call.giveBack(0 - call.referenced<uint32_t>()); }},
     {"!lnot(ByRef a As Dword) As Dword", [](Firmware& call) { call.giveBack(~call.referenced<uint32_t>()); }},
     {"!lcmp(ByRef a As Long, ByRef b As Long)",
@@ -228,8 +279,12 @@ const Service services[] = {
          const float a = call.value<float>(), b = call.value<float>();
          call.compare(a == b, a < b);
      }},
-    {"!round(a As Real) As Short", [](Firmware& call) { call.giveBack(int16_t(lround(call.value<float>()))); }},
-    {"!lround(a As Real) As Long", [](Firmware& call) { call.giveBack(int32_t(lround(call.value<float>()))); }},
+    {"!round(a As Real) As Short",
+     [](Firmware& call) { call.giveBack(int16_t(pcode::wholePart(call.value<float>()))); }},
+    {"!lround(a As Real) As Long",
+     [](Firmware& call) { call.giveBack(int32_t(pcode::wholePart(call.value<float>()))); }},
+    {"!stof() As Real", [](Firmware& call) { call.giveBack(float(call.unsignedB())); }},
+    {"!stofi() As Real", [](Firmware& call) { call.giveBack(float(call.signedB())); }},
     {"!ultof(a As Dword) As Real", [](Firmware& call) { call.giveBack(float(call.value<uint32_t>())); }},
     {"!ltof(a As Long) As Real", [](Firmware& call) { call.giveBack(float(call.value<int32_t>())); }},
 
@@ -266,7 +321,9 @@ const Service services[] = {
     {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},
 };
 
-std::string platformHeader() {
+}
+
+std::string ProgramMachine::platformHeader() {
     std::string header = "Event(1) start()\nEvent(2) tick()\n";
     unsigned number = firstSyscall;
     for (const Service& service : services)
@@ -274,8 +331,6 @@ std::string platformHeader() {
     return header + text::format("Property lamp.level\nGet = Syscall(%d) As Word\nSet = Syscall(%d)(level As Word)\n"
                                  "End Property\n",
                                  number - 2, number - 1);
-}
-
 }
 
 std::string ProgramMachine::compile(const std::string& source, const std::string& object,
@@ -297,13 +352,24 @@ bool ProgramMachine::build(const std::vector<std::string>& sources, const std::v
         const std::string object = folder_ / "program.obj";
         output = compile(source, object, options);
         if (!output.empty()) return false;
-        const Ref<IMofaFile> linked = com::create<IMofaFile>(u"mofa.mofafile");
-        com::check(linked->Load(Bstr(object)));
-        com::check(program_->LinkObjFile(linked.get()));
+        link(object);
     }
-    com::check(program_->RelocateAndFixup());
     startMachine();
     return true;
+}
+
+void ProgramMachine::load(const std::vector<std::string>& objectPaths) {
+    output.clear();
+    program_ = com::create<IMofaFile>(u"mofa.mofafile");
+    for (const std::string& path : objectPaths)
+        link(path);
+    startMachine();
+}
+
+void ProgramMachine::link(const std::string& objectPath) {
+    const Ref<IMofaFile> object = com::create<IMofaFile>(u"mofa.mofafile");
+    com::check(object->Load(Bstr(objectPath)));
+    com::check(program_->LinkObjFile(object.get()));
 }
 
 std::vector<uint8_t> ProgramMachine::section(MOFA_SECTIONS number) const {
@@ -315,6 +381,7 @@ std::vector<uint8_t> ProgramMachine::section(MOFA_SECTIONS number) const {
 
 // The memory holds the platform's area, the globals, the return addresses and the frames.
 void ProgramMachine::startMachine() {
+    com::check(program_->RelocateAndFixup());
     const LONG platform = com::get(*program_, &IMofaFile::get_PlatformAllocSize);
     const LONG globals = com::get(*program_, &IMofaFile::get_GlobalAllocSize);
     const LONG stack = com::get(*program_, &IMofaFile::get_StackSize);
@@ -359,19 +426,33 @@ void ProgramMachine::execute(uint32_t address) {
         output += text::format(" [stopped by %d at %x]", stop, machine->registers.pc);
 }
 
+template <class Item> static uint32_t placeOf(const Ref<Item>& item, const std::string& name) {
+    if (!item) throw std::runtime_error("the program has no " + name);
+    return uint32_t(com::get(*com::get(*item, &Item::get_Address), &IMofaAddress::get_Address));
+}
+
+std::string ProgramMachine::call(const std::string& function) {
+    Ref<IMofaFunction> found;
+    com::check(program_->FindFunctionByName(Bstr(function), found.put()));
+    execute(placeOf(found, function));
+    return std::exchange(output, {});
+}
+
+uint32_t ProgramMachine::addressOf(const std::string& variable) const {
+    Ref<IMofaVariable> found;
+    com::check(program_->FindVariableByName(-1, Bstr(variable), found.put()));
+    return placeOf(found, variable);
+}
+
 std::string ProgramMachine::run(const std::string& source, const std::vector<std::string>& otherSources) {
     std::vector<std::string> sources{source};
     sources.insert(sources.end(), otherSources.begin(), otherSources.end());
     isPage = false;
     try {
-        if (!build(sources, {})) return output;
-        Ref<IMofaFunction> start;
-        com::check(program_->FindFunctionByName(Bstr("start"), start.put()));
-        execute(uint32_t(com::get(*com::get(*start, &IMofaFunction::get_Address), &IMofaAddress::get_Address)));
+        return build(sources, {}) ? call("start") : output;
     } catch (const com::ComError& error) {
-        output += error.what();
+        return output + error.what();
     }
-    return output;
 }
 
 // Text goes out up to "~", which is followed by the address of the code to run. The code says where the text goes on.

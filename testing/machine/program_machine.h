@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-// A device that runs what the compiler makes. Its firmware is what the compiler itself calls, and:
+// A device that runs what the compilers make. Its firmware is what they themselves call, and:
 //
 //     write(ByRef text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
 class ProgramMachine {
@@ -21,6 +21,15 @@ public:
     std::string run(const std::string& source, const std::vector<std::string>& otherSources = {});
     // Compiles a page and gives the text that a browser gets. What its code prints stands where the code stood.
     std::string serve(const std::string& page);
+
+    // For objects that somebody else has compiled, against this BASIC header. A failure is thrown.
+    static std::string platformHeader();
+    // Links them and runs their initialisation.
+    void load(const std::vector<std::string>& objectPaths);
+    // Gives what the function printed, and the reason if the machine stopped before it returned.
+    std::string call(const std::string& function);
+    // Where a global variable lies in `machine->memory`.
+    uint32_t addressOf(const std::string& variable) const;
 
     // What the firmware works on.
     const int codeBits, dataBits;
@@ -34,6 +43,7 @@ public:
 private:
     bool build(const std::vector<std::string>& sources, const std::vector<std::string>& options);
     std::string compile(const std::string& source, const std::string& object, const std::vector<std::string>& options);
+    void link(const std::string& objectPath);
     std::vector<uint8_t> section(MOFA_SECTIONS number) const;
     void startMachine();
     void execute(uint32_t address);

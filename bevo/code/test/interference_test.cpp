@@ -35,7 +35,7 @@ TEST(Interference, Calls) {
         "Function place(n As Byte) As Byte\nprint(n) place = n\nEnd Function\n",
         {
             {"print(r + r * 2 - r / 2) print(l - (l * 2 - l / 2))", "6.5 -50000"}, // one call's arguments from others
-            {"repeat(s, 2) repeat(\"xy\", r) repeat(i, 1) repeat(s + \"defghi\", i)", "abcabcxyxyxy1abcdef"},
+            {"repeat(s, 2) repeat(\"xy\", r) repeat(i, 1) repeat(s + \"defghi\", i)", "abcabcxyxy1abcdef"},
             {"a(place(1)) = a(i) + a(place(2)) print(a(1))", "2 1 5"},
             {"a(i) = CountOf(place(1)) + i + CountOf(s) print(a(1))", "1"},
             {"i = i + CountOf(place(1)) * 2 print(i)", "3"},

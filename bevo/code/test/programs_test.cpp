@@ -18,7 +18,7 @@ TEST(Programs, Numbers) {
             {"print(1 + 2 * 3 - 4 / 2) print((1 + 2) * 3) print(2 * (b - (s + 350)))", "5 9 300"},
             {"b = s print(b) w = l print(w) s = w print(s) l = b print(l) l = c print(l) d = w print(d)",
              "212 61072 -4464 212 -5 61072"},
-            {"r = l print(r) l = r * 2 print(l) r = b print(r) b = r / 3 print(b)", "-70000 -140000 200 67"},
+            {"r = l print(r) l = r * 2 print(l) r = b print(r) b = r / 3 print(b)", "-70000 -140000 200 66"},
             {"l = 5 l = l + l * l print(l) d = 7 d = d * (d - 2) print(d)", "30 35"},
         });
 }
