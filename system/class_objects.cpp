@@ -39,6 +39,7 @@ HRESULT loadClassObject(const ClassEntry& entry, Ref<IClassFactory>& factory) {
 
 // "Mofa.MofaFile" and "Mofa.MofaFile.1" name version 1.
 bool isNamed(const ClassEntry& entry, std::string_view progId) {
+    if (entry.progId.empty()) return false;
     return text::sameName(entry.progId, progId) ||
            text::sameName(entry.progId + "." + std::to_string(entry.version), progId);
 }

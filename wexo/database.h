@@ -1,0 +1,45 @@
+#pragma once
+// The program database, and short ways to ask about its types and values. Failures are thrown.
+
+#include "common/model/methods.h"
+#include "interfaces/modra.h"
+#include "system/calls.h"
+#include "system/properties.h"
+
+namespace wexo {
+
+struct Database {
+    explicit Database(IKvModule& module);
+
+    Ref<IKvType> boolType() const;
+    Ref<IKvValue> truth(bool isTrue) const;
+    Ref<IKvValue> zero() const { return com::get(*constants, &IKvConstMgr::get_Zero); }
+    LONG toLong(const Ref<IKvValue>& value) const;
+
+    Ref<IKvTypeMgr> types;
+    Ref<IKvConstMgr> constants;
+    Ref<IKvFunctionMgr> functions;
+    Ref<IKvDeclMgr> decls;
+    Ref<IKvOperatorMgr> operators;
+    Ref<IKvMoveMgr> moves;
+};
+
+// The expression makes no sense in this program.
+template <class... Values> [[noreturn]] void refuse(std::string_view format, const Values&... values) {
+    ThrowError(errors::invalidData, format, values...);
+}
+
+EKvType kindOf(const Ref<IKvType>& type); // Void for none
+Ref<IKvType> modified(const Ref<IKvType>& type, LONG flags);
+Ref<IKvType> targetOf(const Ref<IKvType>& pointerOrReference);
+inline bool isReference(const Ref<IKvType>& type) { return kindOf(type) == EKvType_Reference; }
+inline ULONG_PTR sizeOf(const Ref<IKvType>& type) { return com::get(*type, &IKvType::get_Size); }
+inline Ref<IKvType> typeOf(const Ref<IKvValue>& value) { return com::get(*value, &IKvValue::get_Type); }
+
+// An integer, enumerator, pointer or reference, from the low bytes of the number.
+Ref<IKvValue> valueOfNumber(const Ref<IKvType>& type, uint64_t number);
+uint32_t addressIn(const Ref<IKvValue>& pointerOrReference);
+// The model folds "p + 1" to a reference to that element: this is the pointer that was meant.
+Ref<IKvValue> pointerFor(const Ref<IKvValue>& reference);
+
+}

@@ -1,0 +1,107 @@
+#include "wexo/names.h"
+
+#include "common/model/lists.h"
+
+namespace wexo {
+
+namespace {
+
+// Members of structures, labels and variables without an address stand for no value: they are Unknown.
+WatchValue valueOf(const Ref<IKvSrcItem>& item) {
+    WatchValue value{.kind = EKvWatchValue_Unknown, .type = com::get(*item, &IKvSrcItem::get_Type), .item = item};
+    switch (com::get(*item, &IKvSrcItem::get_Kind)) {
+    case EKvSrcItem_Type: value.kind = EKvWatchValue_Type; break;
+    case EKvSrcItem_Function: value.kind = EKvWatchValue_Function; break;
+    case EKvSrcItem_Property: value.kind = EKvWatchValue_Property; break;
+    case EKvSrcItem_Object: value.kind = EKvWatchValue_Object; break;
+    case EKvSrcItem_Const:
+        value.constant = com::get(*item.as<IKvConstItem>(), &IKvConstItem::get_Value);
+        if (value.constant) value.kind = EKvWatchValue_Const;
+        break;
+    case EKvSrcItem_Variable:
+        if (const Ref<IKvAddress> address = com::get(*item.as<IKvVariable>(), &IKvVariable::get_Address)) {
+            value.kind = EKvWatchValue_Address;
+            value.address = com::get(*address, &IKvAddress::get_Address);
+        }
+        break;
+    default: break;
+    }
+    return value;
+}
+
+[[noreturn]] void refuseMember(const Bstr& name, const std::string& owner) {
+    refuse("'%S' is not a member of '%S'", name.view(), owner);
+}
+
+}
+
+WatchValue Names::identifier(const Bstr& name) const {
+    std::optional<WatchValue> value = declared(name);
+    if (!value) value = enumeratorOrType(name);
+    if (!value) refuse("identifier '%S' not found", name.view());
+    if (isForeign(kindOf(value->type)))
+        throw IncompatibleLanguage(HRESULT_FROM_WIN32(errors::invalidData),
+                                   text::formatWide("type of identifier '%S' not supported in Kavor %s", name.view(),
+                                                    isBasic() ? "BASIC" : "C"));
+    return *value;
+}
+
+std::optional<WatchValue> Names::declared(const Bstr& name) const {
+    const Ref<IKvDecl> decl =
+        com::call(*database_.decls, &IKvDeclMgr::FindDeclByAddress, name.get(), codeAddress_, variantBool(!isBasic()));
+    if (!decl) return {};
+    return valueOf(com::get(*decl, &IKvDecl::get_SrcItem));
+}
+
+// A loaded module has these, but no declarations of them. In C an enumerator may have the name of a structure.
+std::optional<WatchValue> Names::enumeratorOrType(const Bstr& name) const {
+    std::optional<WatchValue> found;
+    if (name.view().empty()) return found; // which is the name of anonymous types
+    for (const Ref<IKvType>& type : itemsOf(com::get(*database_.types, &IKvTypeMgr::get_TypeList))) {
+        const Ref<IKvNamedType> named = type.as<IKvNamedType>();
+        if (!named) continue;
+        if (const Ref<IKvEnumType> enumeration = type.as<IKvEnumType>())
+            if (std::optional<WatchValue> value = enumerator(*enumeration, name)) return value;
+        if (!found && isNamed(*named, name))
+            found = {.kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)};
+    }
+    return found;
+}
+
+std::optional<WatchValue> Names::enumerator(IKvEnumType& enumeration, const Bstr& name) const {
+    const Ref<IKvEnumMember> member =
+        com::call(enumeration, isBasic() ? &IKvEnumType::FindMemberNoCase : &IKvEnumType::FindMember, name.get());
+    if (!member) return {};
+    const LONG number = com::get(*member, &IKvEnumMember::get_Value);
+    WatchValue value = WatchValue::ofConstant(valueOfNumber(&enumeration, uint64_t(number)));
+    value.item = com::get(*member, &IKvEnumMember::get_SrcItem);
+    return value;
+}
+
+bool Names::isNamed(IKvNamedType& type, const Bstr& name) const {
+    void* lent = nullptr;
+    com::check(type.get__Name(&lent));
+    const std::u16string_view own = terminatedText(static_cast<const char16_t*>(lent));
+    return isBasic() ? text::sameName(own, name.view()) : own == name.view();
+}
+
+bool Names::isForeign(EKvType kind) const {
+    if (language_ == EKvLang_Basic) return kind == EKvType_Array || kind == EKvType_Struct || kind == EKvType_Union;
+    return language_ == EKvLang_C && (kind == EKvType_ArrayB || kind == EKvType_StructB);
+}
+
+WatchValue Names::member(IKvObject& object, const Bstr& name) const {
+    const Ref<IKvSrcItem> item =
+        com::call(object, isBasic() ? &IKvObject::FindMemberNoCase : &IKvObject::FindMember, name.get());
+    if (!item) refuseMember(name, com::get(object, &IKvObject::get_Name));
+    return valueOf(item);
+}
+
+Ref<IKvStructMember> Names::member(IKvStructType& structure, const Bstr& name) const {
+    const Ref<IKvStructMember> found =
+        com::call(structure, isBasic() ? &IKvStructType::FindMemberNoCase : &IKvStructType::FindMember, name.get());
+    if (!found) refuseMember(name, com::get(structure, &IKvStructType::get_Name));
+    return found;
+}
+
+}

@@ -1,0 +1,364 @@
+// The expression is lowered as a tree. Each operand keeps its own instructions until its operator comes and says what
+// it needs of it: the value, or the place where that lies.
+
+#include "wexo/preparation.h"
+
+#include <array>
+
+namespace wexo {
+
+namespace {
+
+// Only a Dynamic one has instructions. If its type is a reference, they leave that on the stack, still to be read.
+struct Operand : WatchValue {
+    Operand(WatchValue value = {}) : WatchValue(std::move(value)) {}
+    Operand(Ref<IKvType> type, Instructions code)
+        : WatchValue{EKvWatchValue_Dynamic, std::move(type)}, code(std::move(code)) {}
+
+    bool is(EKvWatchValue wanted) const { return kind == wanted; }
+    bool isFunctionOrObject() const { return is(EKvWatchValue_Function) || is(EKvWatchValue_Object); }
+    bool liesInMemory() const { return is(EKvWatchValue_Address) || (is(EKvWatchValue_Dynamic) && isReference(type)); }
+    // The type of what is read through it.
+    Ref<IKvType> valueType() const {
+        return type ? modified(type, EKvModifyType_GetProperty | EKvModifyType_Dereference) : nullptr;
+    }
+    EKvType valueKind() const { return kindOf(valueType()); }
+
+    Instructions code;
+};
+
+Instructions operator+(Instructions code, WatchInstr last) {
+    code.push_back(std::move(last));
+    return code;
+}
+
+Instructions operator+(Instructions code, Instructions more) {
+    code.insert(code.end(), std::make_move_iterator(more.begin()), std::make_move_iterator(more.end()));
+    return code;
+}
+
+Ref<IKvType> referenceTo(const Ref<IKvType>& type) { return modified(type, EKvModifyType_Reference); }
+
+[[noreturn]] void refuseToPush() { refuse("cannot push this kind of value"); }
+[[noreturn]] void refuseTypes() { refuse("invalid operator for this type(s)"); }
+
+class Preparation {
+public:
+    Preparation(const Database& database, const Names& names)
+        : database_(database), operators_(*database.operators), names_(names) {}
+
+    Prepared run(const Nodes& nodes);
+
+private:
+    using enum WatchInstrKind;
+
+    Operand lower(const WatchNode& node);
+    template <size_t count> std::array<Operand, count> pop(const char* operatorName);
+
+    Instructions valueOf(Operand operand) const;
+    Instructions placeOf(Operand operand) const;
+    Instructions valuesOf(Operand left, Operand right) const;
+    WatchInstr readProperty(const Operand& property) const;
+
+    Operand unary(EKvUnOp op, Operand operand) const;
+    Operand addressOf(Operand operand) const;
+    Operand indirection(Operand pointer) const;
+    Operand binary(EKvBinOp op, Operand left, Operand right) const;
+    Operand arithmetic(EKvBinOp op, IKvBinaryOperator& selected, Operand left, Operand right) const;
+    Operand decayed(Operand operand) const;
+    Operand relational(EKvRelOp op, Operand left, Operand right) const;
+    Operand cast(Operand operand, const Ref<IKvType>& type) const;
+    Operand conditional(Operand condition, Operand ifTrue, Operand ifFalse) const;
+    Operand measure();
+    Operand element(Operand whole, Operand index, IKvBinaryOperator& selected) const;
+    Operand member(Operand whole, const Bstr& name) const;
+    Operand part(Operand whole, ULONG_PTR offset, const Ref<IKvType>& type) const;
+    ULONG_PTR dimension(const Operand& type, const Operand& count, const char* operatorName) const;
+
+    const Database& database_;
+    IKvOperatorMgr& operators_;
+    const Names& names_;
+    std::vector<Operand> stack_;
+    int sizeofDepth_ = 0;
+};
+
+Prepared Preparation::run(const Nodes& nodes) {
+    for (const WatchNode& node : nodes) {
+        if (node.kind == WatchNodeKind::PreSizeof)
+            ++sizeofDepth_;
+        else
+            stack_.push_back(lower(node));
+    }
+    if (stack_.empty()) refuse("watch program is empty");
+    if (sizeofDepth_ > 0) refuse("sizeof operator is not closed");
+    const WatchValue result = stack_.back();
+    return {result, valueOf(std::move(stack_.back()))};
+}
+
+Operand Preparation::lower(const WatchNode& node) {
+    using Node = WatchNodeKind;
+    switch (node.kind) {
+    case Node::PushConst:
+        if (!node.constant) refuseToPush();
+        return WatchValue::ofConstant(node.constant);
+    case Node::PushType:
+        if (!node.type) refuseToPush();
+        return WatchValue::ofType(node.type);
+    case Node::PushIdentifier: {
+        Operand named = names_.identifier(node.name);
+        if (named.is(EKvWatchValue_Unknown)) refuseToPush();
+        return named;
+    }
+    case Node::Unary: return unary(EKvUnOp(node.argument), std::move(pop<1>("unary")[0]));
+    case Node::Binary:
+    case Node::LogicalOr:
+    case Node::LogicalAnd: {
+        auto [left, right] = pop<2>("binary");
+        return binary(EKvBinOp(node.argument), std::move(left), std::move(right));
+    }
+    case Node::Relational: {
+        auto [left, right] = pop<2>("relational");
+        return relational(EKvRelOp(node.argument), std::move(left), std::move(right));
+    }
+    case Node::Cast: {
+        auto [operand, target] = pop<2>("cast");
+        return cast(std::move(operand), target.valueType());
+    }
+    case Node::Conditional: {
+        auto [condition, ifTrue, ifFalse] = pop<3>("conditional");
+        return conditional(std::move(condition), std::move(ifTrue), std::move(ifFalse));
+    }
+    case Node::Sizeof: return measure();
+    case Node::Member: return member(std::move(pop<1>("member")[0]), node.name);
+    case Node::ArrayElementCount: {
+        const auto [base, count] = pop<2>("array element count");
+        return WatchValue::ofType(com::call(*database_.types, &IKvTypeMgr::GetArrayType, EKvType(node.argument),
+                                            base.type.get(), dimension(base, count, "array element")));
+    }
+    case Node::StringMaxLength: {
+        const auto [string, length] = pop<2>("string max length");
+        return WatchValue::ofType(
+            com::call(*database_.types, &IKvTypeMgr::GetStringType, dimension(string, length, "string max length")));
+    }
+    default: throw com::ComError(E_FAIL);
+    }
+}
+
+// In the order of the source.
+template <size_t count> std::array<Operand, count> Preparation::pop(const char* operatorName) {
+    if (stack_.size() < count) refuse("not enough arguments on stack for %s operator", operatorName);
+    std::array<Operand, count> operands;
+    std::move(stack_.end() - count, stack_.end(), operands.begin());
+    stack_.resize(stack_.size() - count);
+    return operands;
+}
+
+// Instructions that push the operand's value.
+Instructions Preparation::valueOf(Operand operand) const {
+    if (sizeofDepth_ > 0) return {};
+    Instructions code = std::move(operand.code);
+    switch (operand.kind) {
+    case EKvWatchValue_Const: return {{.kind = PushConst, .constant = operand.constant}};
+    case EKvWatchValue_Property: return {readProperty(operand)};
+    case EKvWatchValue_Address:
+        code = {{.kind = ReadMemory, .type = operand.type, .item = operand.item, .number = operand.address}};
+        break;
+    case EKvWatchValue_Dynamic: break;
+    default: refuseToPush();
+    }
+    if (isReference(operand.type)) code.push_back({.kind = Unary, .type = targetOf(operand.type), .op = EKvUnOp_Deref});
+    return code;
+}
+
+// Instructions that push a reference to the operand; or its value, if it lies nowhere.
+Instructions Preparation::placeOf(Operand operand) const {
+    if (!operand.liesInMemory()) return valueOf(std::move(operand));
+    if (operand.is(EKvWatchValue_Dynamic)) return std::move(operand.code);
+    if (isReference(operand.type)) return {{.kind = ReadMemory, .type = operand.type, .number = operand.address}};
+    return {{.kind = PushConst, .constant = valueOfNumber(referenceTo(operand.type), operand.address)}};
+}
+
+// What is computed goes first, so that a long expression only ever grows at its end.
+Instructions Preparation::valuesOf(Operand left, Operand right) const {
+    const bool needsSwap = !left.is(EKvWatchValue_Dynamic) && right.is(EKvWatchValue_Dynamic);
+    Instructions first = valueOf(std::move(left)), second = valueOf(std::move(right));
+    if (needsSwap) return std::move(second) + std::move(first) + WatchInstr{Swap};
+    return std::move(first) + std::move(second);
+}
+
+WatchInstr Preparation::readProperty(const Operand& property) const {
+    const auto getter = com::get(*property.type.as<IKvPropertyType>(), &IKvPropertyType::get_GetterType);
+    if (!getter) refuse("cannot read write-only property");
+    return {.kind = ReadProperty,
+            .type = com::get(*getter, &IKvFunctionType::get_ReturnType),
+            .item = property.item,
+            .number = com::get(*database_.functions, &IKvFunctionMgr::get_PropertyReadWriteAddress)};
+}
+
+// -x, Not x, &x, *x
+Operand Preparation::unary(EKvUnOp op, Operand operand) const {
+    if (!operand.type) refuse("invalid argument for unary operator");
+    const auto selected = com::call(operators_, &IKvOperatorMgr::GetUnaryOperator, op, operand.type.get());
+    if (!selected) refuseTypes();
+    if (operand.isFunctionOrObject()) refuse("invalid argument for unary operator");
+    if (op == EKvUnOp_Addr) return addressOf(std::move(operand));
+    if (op == EKvUnOp_Indir) return indirection(std::move(operand));
+
+    const Ref<IKvType> type = com::call(*selected, &IKvUnaryOperator::GetResultType, operand.type.get());
+    if (operand.is(EKvWatchValue_Type)) return WatchValue::ofType(type);
+    if (op == EKvUnOp_Not && names_.isBasic() && operand.valueKind() == EKvType_Bool)
+        return relational(EKvRelOp_Eq, std::move(operand), WatchValue::ofConstant(database_.zero()));
+    if (operand.is(EKvWatchValue_Const))
+        return WatchValue::ofConstant(com::call(*selected, &IKvUnaryOperator::ConstOperator, operand.constant.get()));
+    return {type, valueOf(std::move(operand)) + WatchInstr{.kind = Unary, .type = type, .op = op}};
+}
+
+// The operator's own result type would make an integer of an enumeration, here and in an indirection.
+Operand Preparation::addressOf(Operand operand) const {
+    const Ref<IKvType> type = modified(operand.valueType(), EKvModifyType_BitFieldToInt | EKvModifyType_Address);
+    if (operand.is(EKvWatchValue_Type)) return WatchValue::ofType(type);
+    if (operand.is(EKvWatchValue_Const)) // which the model refuses, in its own words
+        return WatchValue::ofConstant(
+            com::call(operators_, &IKvOperatorMgr::ConstUnaryOperator, EKvUnOp_Addr, operand.constant.get()));
+    if (operand.is(EKvWatchValue_Address) && !isReference(operand.type))
+        return WatchValue::ofConstant(valueOfNumber(type, operand.address));
+    return {type, placeOf(std::move(operand)) + WatchInstr{.kind = Unary, .type = type, .op = EKvUnOp_Addr}};
+}
+
+Operand Preparation::indirection(Operand pointer) const {
+    if (pointer.is(EKvWatchValue_Const) && kindOf(pointer.type) != EKvType_Pointer)
+        refuse("invalid argument type for indir operator");
+    const Ref<IKvType> target = targetOf(pointer.valueType());
+    if (pointer.is(EKvWatchValue_Type)) return WatchValue::ofType(target);
+    if (pointer.is(EKvWatchValue_Const)) return WatchValue::at(addressIn(pointer.constant), target);
+    const Ref<IKvType> type = referenceTo(target);
+    return {type, valueOf(std::move(pointer)) + WatchInstr{.kind = Unary, .type = type, .op = EKvUnOp_Indir}};
+}
+
+// x + y, x And y, x[y]
+Operand Preparation::binary(EKvBinOp op, Operand left, Operand right) const {
+    if (!left.type || !right.type) refuseTypes();
+    const auto selected =
+        com::call(operators_, &IKvOperatorMgr::GetBinaryOperator, op, left.type.get(), right.type.get());
+    if (!selected) refuseTypes();
+    if (op == EKvBinOp_Idx) return element(std::move(left), std::move(right), *selected);
+
+    // So that Not (x > 0 And y > 0) is true or false.
+    const bool staysBoolean = names_.isBasic() && (op == EKvBinOp_And || op == EKvBinOp_Or || op == EKvBinOp_Xor) &&
+                              left.valueKind() == EKvType_Bool && right.valueKind() == EKvType_Bool;
+    Operand result = arithmetic(op, *selected, std::move(left), std::move(right));
+    return staysBoolean ? cast(std::move(result), database_.boolType()) : std::move(result);
+}
+
+Operand Preparation::arithmetic(EKvBinOp op, IKvBinaryOperator& selected, Operand left, Operand right) const {
+    const Ref<IKvType> type = com::call(selected, &IKvBinaryOperator::GetResultType, left.type.get(), right.type.get());
+    if (kindOf(type) == EKvType_Pointer) left = decayed(std::move(left)), right = decayed(std::move(right));
+    if (!left.is(EKvWatchValue_Const) || !right.is(EKvWatchValue_Const))
+        return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Binary, .type = type, .op = op}};
+
+    const Ref<IKvValue> folded =
+        com::call(selected, &IKvBinaryOperator::ConstOperator, left.constant.get(), right.constant.get());
+    return WatchValue::ofConstant(isReference(typeOf(folded)) ? pointerFor(folded) : folded);
+}
+
+// Where a pointer is wanted, a C array stands for the address of its first element.
+Operand Preparation::decayed(Operand operand) const {
+    if (operand.valueKind() != EKvType_Array) return operand;
+    const auto base = com::get(*operand.valueType().as<IKvArrayType>(), &IKvArrayType::get_BaseType);
+    return addressOf(part(std::move(operand), 0, base));
+}
+
+// x < y
+Operand Preparation::relational(EKvRelOp op, Operand left, Operand right) const {
+    if (!left.type || !right.type) refuseTypes();
+    const auto selected =
+        com::call(operators_, &IKvOperatorMgr::GetRelationalOperator, op, left.type.get(), right.type.get());
+    if (!selected) refuseTypes();
+    if (left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const))
+        return WatchValue::ofConstant(database_.truth(
+            com::call(*selected, &IKvRelationalOperator::ConstOperator, left.constant.get(), right.constant.get())));
+    const Ref<IKvType> type = database_.boolType();
+    return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Relational, .type = type, .op = op}};
+}
+
+// "{x}, word" casts x to a pointer to a word.
+Operand Preparation::cast(Operand operand, const Ref<IKvType>& type) const {
+    if (!type || operand.isFunctionOrObject()) refuse("invalid argument for cast operator");
+    if (operand.is(EKvWatchValue_Type)) return WatchValue::ofType(type);
+    if (operand.is(EKvWatchValue_Const))
+        return WatchValue::ofConstant(
+            com::call(*database_.moves, &IKvMoveMgr::Cast, operand.constant.get(), type.get()));
+    return {type, valueOf(std::move(operand)) + WatchInstr{.kind = Cast, .type = type}};
+}
+
+// c ? x : y
+Operand Preparation::conditional(Operand condition, Operand ifTrue, Operand ifFalse) const {
+    if (ifTrue.valueKind() == EKvType_Pointer || ifFalse.valueKind() == EKvType_Pointer)
+        ifTrue = decayed(std::move(ifTrue)), ifFalse = decayed(std::move(ifFalse));
+    const Ref<IKvType> type = ifTrue.valueType();
+    return {type,
+            valueOf(std::move(condition)) + valuesOf(std::move(ifTrue), std::move(ifFalse)) + WatchInstr{Conditional}};
+}
+
+// sizeof x
+Operand Preparation::measure() {
+    const Ref<IKvType> type = stack_.empty() ? nullptr : stack_.back().valueType();
+    if (!type) throw com::ComError(HRESULT_FROM_WIN32(errors::invalidData));
+    stack_.pop_back();
+    if (sizeofDepth_ > 0) --sizeofDepth_;
+    return WatchValue::ofConstant(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(sizeOf(type))));
+}
+
+// a[i], p[i]
+Operand Preparation::element(Operand whole, Operand index, IKvBinaryOperator& selected) const {
+    const bool isPointer = whole.valueKind() == EKvType_Pointer;
+    if (index.is(EKvWatchValue_Const)) {
+        ULONG_PTR offset = 0;
+        const Ref<IKvType> type = com::call(operators_, &IKvOperatorMgr::ConstIndexOperatorToOffsetOperator,
+                                            whole.type.get(), ULONG_PTR(database_.toLong(index.constant)), &offset);
+        return part(isPointer ? indirection(std::move(whole)) : std::move(whole), offset, type);
+    }
+    const Ref<IKvType> type =
+        com::call(selected, &IKvBinaryOperator::GetResultType, whole.type.get(), index.type.get());
+    Instructions base = isPointer ? valueOf(std::move(whole)) : placeOf(std::move(whole));
+    return {type,
+            std::move(base) + valueOf(std::move(index)) + WatchInstr{.kind = Binary, .type = type, .op = EKvBinOp_Idx}};
+}
+
+// sys.timer, center.x
+Operand Preparation::member(Operand whole, const Bstr& name) const {
+    if (whole.is(EKvWatchValue_Object)) return names_.member(*whole.item.as<IKvObject>(), name);
+    const Ref<IKvStructType> structure = whole.valueType().as<IKvStructType>();
+    if (!structure) refuse("member operator is not available for this type");
+    const Ref<IKvStructMember> found = names_.member(*structure, name);
+    return part(std::move(whole), com::get(*found, &IKvStructMember::get_Offset),
+                com::get(*found, &IKvStructMember::get_Type));
+}
+
+// What lies at an offset from the start of the whole.
+Operand Preparation::part(Operand whole, ULONG_PTR offset, const Ref<IKvType>& type) const {
+    if (whole.isFunctionOrObject()) refuse("cannot offset this kind of value");
+    if (whole.is(EKvWatchValue_Type)) return WatchValue::ofType(type);
+    if (whole.is(EKvWatchValue_Const))
+        return WatchValue::ofConstant(
+            com::call(operators_, &IKvOperatorMgr::ConstOffsetOperator, whole.constant.get(), offset, type.get()));
+    if (whole.is(EKvWatchValue_Address) && !isReference(whole.type))
+        return WatchValue::at(whole.address + offset, type);
+    return {referenceTo(type), placeOf(std::move(whole)) + WatchInstr{.kind = Offset, .type = type, .number = offset}};
+}
+
+// The 4 of "word(4)" and of "string(4)".
+ULONG_PTR Preparation::dimension(const Operand& type, const Operand& count, const char* operatorName) const {
+    const bool isValid = type.is(EKvWatchValue_Type) && count.is(EKvWatchValue_Const);
+    const LONG number = isValid ? database_.toLong(count.constant) : -1;
+    if (number < 0) refuse("cannot apply %s operator to these values", operatorName);
+    return ULONG_PTR(number);
+}
+
+}
+
+Prepared prepare(const Nodes& nodes, const Database& database, const Names& names) {
+    return Preparation(database, names).run(nodes);
+}
+
+}

@@ -1,0 +1,64 @@
+#pragma once
+// The two forms of a watch's expression, both in postfix order.
+
+#include "interfaces/modra.h"
+
+#include <vector>
+
+namespace wexo {
+
+enum class WatchNodeKind {
+    PushConst = 1,
+    PushIdentifier,
+    PushType,
+    Unary,
+    Binary,
+    Relational,
+    Cast,
+    PreSizeof,
+    Sizeof,
+    LogicalOr,
+    LogicalAnd,
+    Conditional,
+    Member,
+    ArrayElementCount,
+    StringMaxLength,
+};
+
+// The expression as it was written. Nothing in a node has been checked.
+struct WatchNode {
+    WatchNodeKind kind;
+    Bstr name = {};
+    Ref<IKvType> type = {};
+    Ref<IKvValue> constant = {};
+    LONG argument = 0; // an operator, or the kind of an array
+};
+
+enum class WatchInstrKind {
+    Swap = 1,
+    PushConst,
+    Unary,
+    Binary,
+    Relational,
+    Conditional,
+    Offset,
+    Cast,
+    ReadMemory,
+    ReadProperty,
+};
+
+// What is left to do once the device can be asked. "a(i) + 1" is
+//   PushConst (a reference to a), ReadMemory i, Binary Idx, Unary Deref, PushConst 1, Binary Add
+struct WatchInstr {
+    WatchInstrKind kind;
+    Ref<IKvType> type = {}; // of the result; for Offset that of the part
+    Ref<IKvValue> constant = {};
+    Ref<IKvSrcItem> item = {}; // the variable or property that is read
+    LONG op = 0;
+    ULONG_PTR number = 0; // an address or an offset
+};
+
+using Nodes = std::vector<WatchNode>;
+using Instructions = std::vector<WatchInstr>;
+
+}
