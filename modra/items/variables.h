@@ -17,9 +17,14 @@ public:
     CKvScope* scope;
     CKvAddress* address = nullptr; // a temporary has none before it is allocated
     const EKvVariable variableKind;
-    uint32_t tacRefCount = 0; // the code generator's count of pending uses
     uint32_t saveIndex = KV_NONE;
     bool isStatic = false;
+
+    // The code generator's: see codegen/temporaries.h.
+    bool isPart = false;                  // a member or element of another variable
+    uint32_t tacRefCount = 0;             // the instructions that name it and are not compiled yet
+    uint32_t constructedIn = 0;           // of a temporary: the number of the last block that did so
+    CKvVariable* keptTemporary = nullptr; // which it lies in or points into
 
     bool hasPlace() const;
     // Whether an object file has to hold it; asked after the addresses are numbered.

@@ -1,7 +1,9 @@
 #include "modra/module/module.h"
 
+#include "modra/codegen/generator.h"
 #include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/operators/operator_manager.h"
+#include "modra/codegen/registers.h"
 #include "modra/items/addresses.h"
 #include "modra/items/constants.h"
 #include "modra/items/function_manager.h"
@@ -20,7 +22,7 @@ CKvModule::CKvModule()
       functions(make<CKvFunctionMgr>()), decls(make<CKvDeclMgr>()), scopes(make<CKvScopeMgr>()),
       addresses(make<CKvAddressMgr>()), files(make<CKvFileMgr>()), lines(make<CKvLineInfoMgr>()),
       macros(make<CKvMacroMgr>()), operators(make<CKvOperatorMgr>()), moves(make<CKvMoveMgr>()),
-      reparsePoints_(make<ReparsePoints>()) {}
+      registers(make<CKvRegisterMgr>()), generator(make<CKvCodeGenMgr>()), reparsePoints_(make<ReparsePoints>()) {}
 
 // The parts go before the modules that they point into.
 CKvModule::~CKvModule() { memory().destroyObjects(); }
@@ -60,6 +62,8 @@ HRESULT CKvModule::Clear() {
         files.Clear();
         lines.Clear();
         macros.Clear();
+        registers.Clear();
+        generator.Clear();
         reparsePoints_.items.clear();
         imports.clear();
         usedImports.clear();
@@ -87,8 +91,8 @@ HRESULT CKvModule::get_LineInfoMgr(IKvLineInfoMgr** result) { return give(&lines
 HRESULT CKvModule::get_MacroMgr(IKvMacroMgr** result) { return give(&macros, result); }
 HRESULT CKvModule::get_OperatorMgr(IKvOperatorMgr** result) { return give(&operators, result); }
 HRESULT CKvModule::get_MoveMgr(IKvMoveMgr** result) { return give(&moves, result); }
-HRESULT CKvModule::get_RegisterMgr(IKvRegisterMgr** result) { return returnObject<IKvRegisterMgr>(nullptr, result); }
-HRESULT CKvModule::get_CodeGenMgr(IKvCodeGenMgr** result) { return returnObject<IKvCodeGenMgr>(nullptr, result); }
+HRESULT CKvModule::get_RegisterMgr(IKvRegisterMgr** result) { return give(&registers, result); }
+HRESULT CKvModule::get_CodeGenMgr(IKvCodeGenMgr** result) { return give(&generator, result); }
 
 HRESULT CKvModule::get_ImportList(IKvModuleList** result) { return give(&imports.list, result); }
 HRESULT CKvModule::get_UsedImportList(IKvSrcItemList** result) { return give(&usedImports, result); }

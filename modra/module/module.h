@@ -9,6 +9,7 @@
 namespace modra {
 
 class CKvAddressMgr;
+class CKvCodeGenMgr;
 class CKvConstMgr;
 class CKvDeclMgr;
 class CKvFileMgr;
@@ -17,6 +18,7 @@ class CKvLineInfoMgr;
 class CKvMacroMgr;
 class CKvMoveMgr;
 class CKvOperatorMgr;
+class CKvRegisterMgr;
 class CKvScopeMgr;
 class CKvTypeMgr;
 class CKvTypeRoot;
@@ -48,6 +50,8 @@ public:
     CKvMacroMgr& macros;
     CKvOperatorMgr& operators;
     CKvMoveMgr& moves;
+    CKvRegisterMgr& registers;
+    CKvCodeGenMgr& generator;
 
     Text filePath() const { return filePath_; }
     TextView fileName() const;

@@ -95,6 +95,12 @@ template <class T, class Face> HRESULT give(T* part, Face** result) {
 template <class T, class Face> HRESULT giveIfWanted(T* part, Face** result) {
     return result ? give(part, result) : part ? S_OK : S_FALSE;
 }
+// Hands out a new object that counts for itself.
+template <class T, class Face, class... Arguments> HRESULT giveNew(Face** result, Arguments&&... arguments) {
+    if (!result) return com::fail(E_POINTER);
+    *result = nullptr;
+    return com::guard([&] { *result = new T(std::forward<Arguments>(arguments)...); });
+}
 // For `_Name` and its like: the text's own units.
 inline HRESULT giveUnits(Text text, void** result) { return returnValue(const_cast<char16_t*>(text.c_str()), result); }
 

@@ -10,8 +10,6 @@ namespace modra {
 
 namespace {
 
-constexpr uint32_t headerSize = 2; // of a string, and of BASIC's array
-
 auto numbersOf(const Shape& shape) {
     return std::tuple(shape.kind, shape.count, shape.bitOffset, shape.convention, !shape.base, shape.operands.size());
 }

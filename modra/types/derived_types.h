@@ -10,6 +10,8 @@ namespace modra {
 
 // The longest chain of types that are derived from each other.
 constexpr uint32_t deepestNesting = 256;
+// What stands before the characters of a string, and before the elements of BASIC's array.
+constexpr uint32_t headerSize = 2;
 
 // What a derived type is made of. A manager has one type of each shape.
 struct Shape {
@@ -73,7 +75,7 @@ public:
 
     CKvTypeRoot& base;
     const uint32_t elementCount;
-    FixupList fixups{owner()}; // filled by loading
+    FixupList fixups{owner()}; // where code names its run-time record
 
     uint32_t offsetOf(uint32_t index) const;
 

@@ -92,7 +92,7 @@ CKvStructMember& CKvStructType::addMember(TextView name, CKvTypeRoot* type, uint
 }
 
 CKvStructMember& CKvStructType::restoreMember(TextView name, CKvTypeRoot* type, uint32_t offset) {
-    holdsString = holdsString || (type && type->isHeaderInit());
+    holdsHeader = holdsHeader || (type && type->isHeaderInit());
     return enter(owner().make<CKvStructMember>(*this, name, type, offset));
 }
 
@@ -113,7 +113,7 @@ HRESULT CKvStructType::AddMember(BSTR name, IKvType* argument, ULONG_PTR offset,
 
 HRESULT CKvStructType::RemoveAllMembers() {
     removeMembers();
-    holdsString = false;
+    holdsHeader = false;
     return S_OK;
 }
 

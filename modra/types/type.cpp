@@ -1,5 +1,7 @@
 #include "modra/types/type.h"
 
+#include "modra/codegen/generator.h"
+#include "modra/module/module.h"
 #include "modra/types/type_manager.h"
 
 namespace modra {
@@ -114,14 +116,16 @@ uint32_t CKvTypeRoot::alignFactor() const {
 bool CKvTypeRoot::isIncomplete() const { return as<CKvNamedTypeRoot>() && !as<CKvNamedTypeRoot>()->isComplete; }
 
 bool CKvTypeRoot::hasConstructor() const {
+    if (kind == EKvType_ArrayB || kind == EKvType_StructB) return true;
     if (kind == EKvType_Array) return as<CKvArrayType>()->base.hasConstructor();
     if (auto* structure = as<CKvStructType>()) return structure->needsConstruction;
-    return kind == EKvType_String || kind == EKvType_ArrayB;
+    return kind == EKvType_String;
 }
 
 bool CKvTypeRoot::isHeaderInit() const {
+    if (kind == EKvType_ArrayB || kind == EKvType_StructB) return true;
     if (auto* array = as<CKvArrayType>()) return array->base.isHeaderInit();
-    if (auto* structure = as<CKvStructType>()) return kind != EKvType_Union && structure->holdsString;
+    if (auto* structure = as<CKvStructType>()) return kind != EKvType_Union && structure->holdsHeader;
     return kind == EKvType_String;
 }
 
@@ -169,9 +173,11 @@ HRESULT CKvTypeRoot::giveModified(LONG flags, IKvType** result) {
     return com::guard([&] { return give(&modify(flags), result); });
 }
 
-HRESULT CKvTypeRoot::construct(IKvVariable* variable, IKvCodeGenMgr* generator) const {
+HRESULT CKvTypeRoot::construct(IKvVariable* variable, IKvCodeGenMgr* generator) {
     return com::guard([&] {
-        if (isHeaderInit()) constructVariable(required(variable), required(generator));
+        if (!isHeaderInit()) return;
+        CKvCodeGenMgr& builder = required(own(generator));
+        builder.construct(required(builder.owner().link(own(variable))), *builder.module().keep(this));
     });
 }
 

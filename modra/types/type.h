@@ -46,10 +46,7 @@ public:
     bool isCharArray() const;
     bool isCharPointer() const;
     bool isRegCompatible() const;
-    bool isHeaderInit() const; // it is a string, or holds one that is not in a union
-
-    // Generates the code that gives each string in the variable its header.
-    void constructVariable(IKvVariable& variable, IKvCodeGenMgr& generator) const;
+    bool isHeaderInit() const; // a string, BASIC array or BASIC structure, or what holds one outside a union
 
 protected:
     CKvTypeRoot(IKvType& face, Owner& owner, CKvTypeMgr* manager, EKvType kind)
@@ -61,7 +58,7 @@ protected:
     HRESULT giveOrder(IKvType* other, LONG* result) const;
     HRESULT giveClone(IKvTypeMgr* target, IKvType** result);
     HRESULT giveModified(LONG flags, IKvType** result);
-    HRESULT construct(IKvVariable* variable, IKvCodeGenMgr* generator) const;
+    HRESULT construct(IKvVariable* variable, IKvCodeGenMgr* generator);
 
     Text signature_;
 

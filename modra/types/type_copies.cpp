@@ -92,7 +92,7 @@ private:
             CKvStructType& structure = *copy.as<CKvStructType>();
             structure.alignment = source.alignment;
             structure.needsConstruction = source.needsConstruction;
-            structure.holdsString = source.holdsString;
+            structure.holdsHeader = source.holdsHeader;
         }
         return copy;
     }

@@ -1,3 +1,4 @@
+#include "modra/storage/references.h"
 #include "modra/types/type_codes.h"
 #include "modra/types/type_records.h"
 
@@ -19,6 +20,13 @@ std::u16string savedName(const CKvTypeRoot& type) {
     if (!named) return std::u16string(isFilesOwn(type) ? u"" : type.signature().view());
     const std::u16string name(named->name.view());
     return isFilesOwn(type) && !name.empty() && !name.starts_with(u'!') ? u'!' + name : name;
+}
+
+// The places in the code that want the address of the type's run-time record.
+const FixupList* recordUsesOf(const CKvTypeRoot& type) {
+    if (auto* array = type.as<CKvArrayType>()) return &array->fixups;
+    auto* structure = type.as<CKvStructType>();
+    return structure ? &structure->fixups : nullptr;
 }
 
 // The linker knows bit fields over plain integers only.
@@ -74,15 +82,17 @@ void TypeWriter::writeNewRecords() {
         } else {
             write(*type.as<CKvStructType>());
         }
+        if (const FixupList* uses = recordUsesOf(type)) WriteFixups(*uses, file_.bytes(MOFA_SECTION_TYPES));
     }
 }
 
 void TypeWriter::writeHead(const CKvTypeRoot& type, DWORD elementCount) {
+    const FixupList* uses = recordUsesOf(type);
     file_.append(MOFA_SECTION_TYPES, MOFA_TYPE_ENTRY{.m_Type = GetFileTypeCode(type.kind),
                                                      .m_dwName = file_.symbol(savedName(type)),
                                                      .m_dwSize = type.size,
                                                      .m_nElementCount = elementCount,
-                                                     .m_nRefCount = 0});
+                                                     .m_nRefCount = uses ? uses->size() : 0});
 }
 
 void TypeWriter::write(const CKvEnumType& type) {

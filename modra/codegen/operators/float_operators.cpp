@@ -1,5 +1,6 @@
 #include "modra/codegen/operators/float_operators.h"
 
+#include "modra/codegen/generator.h"
 #include "modra/codegen/moves/casts.h"
 #include "modra/items/constants.h"
 #include "modra/module/module.h"
@@ -18,22 +19,37 @@ static float compute(EKvBinOp kind, float x, float y) {
     }
 }
 
-CKvTypeRoot& FloatMinusOperator::resultType(CKvTypeRoot&) const { return module().types.simple(EKvType_Float); }
-
-Constant FloatMinusOperator::fold(const Constant& operand) const {
-    return module().constants.floatValue(-toFloat(operand));
-}
-
-CKvTypeRoot& FloatBinaryOperator::resultType(CKvTypeRoot&, CKvTypeRoot&) const {
+CKvTypeRoot& CKvUnaryArithmeticOperator_f::resultType(CKvTypeRoot&) const {
     return module().types.simple(EKvType_Float);
 }
 
-Constant FloatBinaryOperator::fold(const Constant& left, const Constant& right) const {
+Constant CKvUnaryArithmeticOperator_f::fold(const Constant& operand) const {
+    return module().constants.floatValue(-toFloat(operand));
+}
+
+void CKvUnaryArithmeticOperator_f::generate(CKvVariable& target, const Value& operand) const {
+    module().generator.createStdCall(EKvStdFunc_fneg, &target, {operand});
+}
+
+CKvTypeRoot& CKvBinaryArithmeticOperator_f::resultType(CKvTypeRoot&, CKvTypeRoot&) const {
+    return module().types.simple(EKvType_Float);
+}
+
+Constant CKvBinaryArithmeticOperator_f::fold(const Constant& left, const Constant& right) const {
     return module().constants.floatValue(compute(kind, toFloat(left), toFloat(right)));
 }
 
-std::partial_ordering FloatComparison::order(const Constant& left, const Constant& right) const {
+void CKvBinaryArithmeticOperator_f::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    static constexpr EKvStdFunc functions[] = {EKvStdFunc_fadd, EKvStdFunc_fsub, EKvStdFunc_fmul, EKvStdFunc_fdiv};
+    module().generator.createStdCall(functions[kind], &target, {left, right});
+}
+
+std::partial_ordering CKvRelationalOperator_f::order(const Constant& left, const Constant& right) const {
     return toFloat(left) <=> toFloat(right);
+}
+
+void CKvRelationalOperator_f::generate(const Value& left, const Value& right) const {
+    module().generator.createStdCall(EKvStdFunc_fcmp, nullptr, {left, right});
 }
 
 }

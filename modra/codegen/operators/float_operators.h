@@ -5,29 +5,32 @@
 
 namespace modra {
 
-class FloatMinusOperator final : public UnaryOperator {
+class CKvUnaryArithmeticOperator_f final : public UnaryOperator {
 public:
-    explicit FloatMinusOperator(Owner& owner) : UnaryOperator(owner, EKvUnOp_Minus) {}
+    explicit CKvUnaryArithmeticOperator_f(Owner& owner) : UnaryOperator(owner, EKvUnOp_Minus) {}
 
     EKvTacStage stage() const override { return EKvTacStage_Hi; }
     CKvTypeRoot& resultType(CKvTypeRoot& operand) const override;
     Constant fold(const Constant& operand) const override;
+    void generate(CKvVariable& target, const Value& operand) const override;
 };
 
-class FloatBinaryOperator final : public BinaryOperator {
+class CKvBinaryArithmeticOperator_f final : public BinaryOperator {
 public:
     using BinaryOperator::BinaryOperator;
 
     EKvTacStage stage() const override { return EKvTacStage_Hi; }
     CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const override;
     Constant fold(const Constant& left, const Constant& right) const override;
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 };
 
-class FloatComparison final : public RelationalOperator {
+class CKvRelationalOperator_f final : public RelationalOperator {
 public:
     using RelationalOperator::RelationalOperator;
 
     EKvTacStage stage() const override { return EKvTacStage_Hi; }
+    void generate(const Value& left, const Value& right) const override;
 
 private:
     std::partial_ordering order(const Constant& left, const Constant& right) const override;

@@ -1,5 +1,7 @@
 #include "modra/codegen/operators/integer_operators.h"
 
+#include "common/pcode/instructions.h"
+#include "modra/codegen/generator.h"
 #include "modra/codegen/moves/casts.h"
 #include "modra/items/constants.h"
 #include "modra/module/module.h"
@@ -8,6 +10,30 @@
 namespace modra {
 
 namespace {
+
+bool fitsRegisters(const CKvModule& module, Width width) { return width == Width::i16 || module.dataAddressSize == 4; }
+
+struct Operation {
+    BYTE opcode;
+    EKvStdFunc function;
+};
+
+Operation operationOf(EKvBinOp kind, bool isSigned) {
+    switch (kind) {
+    case EKvBinOp_Add: return {pcode::ADD, EKvStdFunc_ladd};
+    case EKvBinOp_Sub: return {pcode::SUB, EKvStdFunc_lsub};
+    case EKvBinOp_Mul: return {pcode::MUL, EKvStdFunc_lmul};
+    case EKvBinOp_Div:
+        return isSigned ? Operation{pcode::DIVI, EKvStdFunc_ldivi} : Operation{pcode::DIV, EKvStdFunc_ldiv};
+    case EKvBinOp_Mod:
+        return isSigned ? Operation{pcode::MODI, EKvStdFunc_lmodi} : Operation{pcode::MOD, EKvStdFunc_lmod};
+    case EKvBinOp_Shl: return {pcode::SHL, EKvStdFunc_lshl};
+    case EKvBinOp_Shr: return {pcode::SHR, EKvStdFunc_lshr};
+    case EKvBinOp_And: return {pcode::AND, EKvStdFunc_land};
+    case EKvBinOp_Xor: return {pcode::XOR, EKvStdFunc_lxor};
+    default: return {pcode::OR, EKvStdFunc_lor};
+    }
+}
 
 EKvTacStage stageOf(const CKvModule& module, Width width) {
     return width == Width::i32 && module.dataAddressSize == 4 ? EKvTacStage_Hi : EKvTacStage_Mid;
@@ -61,38 +87,70 @@ int64_t compute(EKvBinOp kind, int64_t a, int64_t b, bool isSigned) {
 
 }
 
-EKvTacStage IntegerUnaryOperator::stage() const { return stageOf(module(), width_); }
+EKvTacStage CKvUnaryArithmeticOperator_i::stage() const { return stageOf(module(), width_); }
 
-CKvTypeRoot& IntegerUnaryOperator::resultType(CKvTypeRoot& operand) const {
+CKvTypeRoot& CKvUnaryArithmeticOperator_i::resultType(CKvTypeRoot& operand) const {
     return integerType(module(), width_, operand.isSigned());
 }
 
-Constant IntegerUnaryOperator::fold(const Constant& operand) const {
+Constant CKvUnaryArithmeticOperator_i::fold(const Constant& operand) const {
     const Integer a(operand);
     if (kind == EKvUnOp_Not && a.type.kind == EKvType_UInt32)
         return module().constants.intValue(uint32_t(~a.value), a.flags() | EKvIntFlag_Unsigned);
     return module().constants.intValue(kind == EKvUnOp_Minus ? -a.value : ~a.value, a.flags());
 }
 
-EKvTacStage IntegerBinaryOperator::stage() const { return stageOf(module(), width_); }
+void CKvUnaryArithmeticOperator_i::generate(CKvVariable& target, const Value& operand) const {
+    CKvCodeGenMgr& generator = module().generator;
+    const bool negates = kind == EKvUnOp_Minus;
+    if (!fitsRegisters(module(), width_))
+        return generator.createStdCall(negates ? EKvStdFunc_lneg : EKvStdFunc_lnot, &target, {operand});
+    generator.createRegLoad(operand, EKvReg_A);
+    generator.createOpcode(negates ? pcode::NEG : pcode::NOT);
+    generator.createRegSetResult(target);
+}
 
-CKvTypeRoot& IntegerBinaryOperator::resultType(CKvTypeRoot& left, CKvTypeRoot& right) const {
+EKvTacStage CKvBinaryArithmeticOperator_i::stage() const { return stageOf(module(), width_); }
+
+CKvTypeRoot& CKvBinaryArithmeticOperator_i::resultType(CKvTypeRoot& left, CKvTypeRoot& right) const {
     return integerType(module(), width_, isSignedPair(left, right));
 }
 
-Constant IntegerBinaryOperator::fold(const Constant& left, const Constant& right) const {
+Constant CKvBinaryArithmeticOperator_i::fold(const Constant& left, const Constant& right) const {
     const Integer a(left), b(right);
     const int64_t result = compute(kind, a.value, b.value, isSigned_ || needsSign(a, b));
     const bool isSigned = isSignedPair(a.type, b.type) || needsSign(a, b) || (result < 0 && !isMeantUnsigned(a, b));
     return module().constants.intValue(result, a.flags() | b.flags() | (isSigned ? 0 : EKvIntFlag_Unsigned));
 }
 
-EKvTacStage IntegerComparison::stage() const { return stageOf(module(), width_); }
+void CKvBinaryArithmeticOperator_i::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    CKvCodeGenMgr& generator = module().generator;
+    const Operation operation = operationOf(kind, isSigned_);
+    if (!fitsRegisters(module(), width_)) return generator.createStdCall(operation.function, &target, {left, right});
+    if (isCommutative()) {
+        generator.createRegCommLoad(left, right);
+    } else {
+        generator.createRegLoad(left, EKvReg_A);
+        generator.createRegLoad(right, EKvReg_B);
+    }
+    generator.createOpcode(operation.opcode);
+    generator.createRegSetResult(target);
+}
 
-std::partial_ordering IntegerComparison::order(const Constant& left, const Constant& right) const {
+EKvTacStage CKvRelationalOperator_i::stage() const { return stageOf(module(), width_); }
+
+std::partial_ordering CKvRelationalOperator_i::order(const Constant& left, const Constant& right) const {
     const Integer a(left), b(right);
     if (isSigned || needsSign(a, b)) return int32_t(a.value) <=> int32_t(b.value);
     return uint32_t(a.value) <=> uint32_t(b.value);
+}
+
+void CKvRelationalOperator_i::generate(const Value& left, const Value& right) const {
+    CKvCodeGenMgr& generator = module().generator;
+    if (!fitsRegisters(module(), width_)) return generator.createStdCall(EKvStdFunc_lcmp, nullptr, {left, right});
+    generator.createRegLoad(left, EKvReg_A);
+    generator.createRegLoad(right, EKvReg_B);
+    generator.createOpcode(pcode::CMP);
 }
 
 }

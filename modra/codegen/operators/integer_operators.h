@@ -8,27 +8,29 @@ namespace modra {
 
 enum class Width : bool { i16, i32 };
 
-class IntegerUnaryOperator final : public UnaryOperator {
+class CKvUnaryArithmeticOperator_i final : public UnaryOperator {
 public:
-    IntegerUnaryOperator(Owner& owner, EKvUnOp kind, Width width) : UnaryOperator(owner, kind), width_(width) {}
+    CKvUnaryArithmeticOperator_i(Owner& owner, EKvUnOp kind, Width width) : UnaryOperator(owner, kind), width_(width) {}
 
     EKvTacStage stage() const override;
     CKvTypeRoot& resultType(CKvTypeRoot& operand) const override;
     Constant fold(const Constant& operand) const override;
+    void generate(CKvVariable& target, const Value& operand) const override;
 
 private:
     const Width width_;
 };
 
-class IntegerBinaryOperator final : public BinaryOperator {
+class CKvBinaryArithmeticOperator_i final : public BinaryOperator {
 public:
     // Only divisions and remainders have a signed form.
-    IntegerBinaryOperator(Owner& owner, EKvBinOp kind, Width width, bool isSigned = false)
+    CKvBinaryArithmeticOperator_i(Owner& owner, EKvBinOp kind, Width width, bool isSigned = false)
         : BinaryOperator(owner, kind), width_(width), isSigned_(isSigned) {}
 
     EKvTacStage stage() const override;
     CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const override;
     Constant fold(const Constant& left, const Constant& right) const override;
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 
 private:
     const Width width_;
@@ -36,12 +38,13 @@ private:
 };
 
 // Compares pointers too.
-class IntegerComparison final : public RelationalOperator {
+class CKvRelationalOperator_i final : public RelationalOperator {
 public:
-    IntegerComparison(Owner& owner, EKvRelOp kind, Width width, bool isSigned = false)
+    CKvRelationalOperator_i(Owner& owner, EKvRelOp kind, Width width, bool isSigned = false)
         : RelationalOperator(owner, kind, isSigned), width_(width) {}
 
     EKvTacStage stage() const override;
+    void generate(const Value& left, const Value& right) const override;
 
 private:
     std::partial_ordering order(const Constant& left, const Constant& right) const override;

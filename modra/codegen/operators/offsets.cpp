@@ -23,7 +23,7 @@ Element elementAt(CKvTypeRoot& whole, size_t index) {
     return {required(members[index]->type), members[index]->offset};
 }
 
-Constant partOf(const Constant& whole, Element part) {
+Constant constantAt(const Constant& whole, Element part) {
     if (required(whole.type).as<CKvPointerType>()) {
         size_t address = 0;
         whole.bytes.copy(reinterpret_cast<char*>(&address), sizeof address);

@@ -15,6 +15,7 @@ bool isSignedPair(const CKvTypeRoot& left, const CKvTypeRoot& right) {
 
 void refuseType() { ThrowError(errors::invalidOperation, "invalid operator for this type"); }
 void refuseTypes() { ThrowError(errors::invalidOperation, "invalid operator for these types"); }
+void refuseAddressOfConstant() { ThrowError(errors::invalidOperation, "cannot take an address of a const"); }
 
 HRESULT UnaryOperator::get_CanFold(VARIANT_BOOL* result) {
     return returnValue(variantBool(stage() == EKvTacStage_Hi || kind == EKvUnOp_Addr), result);
@@ -28,7 +29,9 @@ HRESULT UnaryOperator::ConstOperator(IKvValue* operand, IKvValue** result) {
     return com::guard([&] { return giveValue(fold(Constant(required(operand))), result); });
 }
 
-HRESULT UnaryOperator::CodeGenOperator(IKvVariable*, IKvCodeGenValue*) { return com::fail(E_NOTIMPL); }
+HRESULT UnaryOperator::CodeGenOperator(IKvVariable* target, IKvCodeGenValue* operand) {
+    return com::guard([&] { generate(required(owner().link(own(target))), required(own(operand))); });
+}
 
 HRESULT BinaryOperator::get_CanFold(VARIANT_BOOL* result) {
     return returnValue(variantBool(stage() == EKvTacStage_Hi), result);
@@ -44,8 +47,9 @@ HRESULT BinaryOperator::ConstOperator(IKvValue* left, IKvValue* right, IKvValue*
     return com::guard([&] { return giveValue(fold(Constant(required(left)), Constant(required(right))), result); });
 }
 
-HRESULT BinaryOperator::CodeGenOperator(IKvVariable*, IKvCodeGenValue*, IKvCodeGenValue*) {
-    return com::fail(E_NOTIMPL);
+HRESULT BinaryOperator::CodeGenOperator(IKvVariable* target, IKvCodeGenValue* left, IKvCodeGenValue* right) {
+    return com::guard(
+        [&] { generate(required(owner().link(own(target))), required(own(left)), required(own(right))); });
 }
 
 EKvJmp RelationalOperator::jump() const {
@@ -81,6 +85,8 @@ HRESULT RelationalOperator::ConstOperator(IKvValue* left, IKvValue* right, VARIA
     return com::guard([&] { return returnValue(fold(Constant(required(left)), Constant(required(right))), result); });
 }
 
-HRESULT RelationalOperator::CodeGenOperator(IKvCodeGenValue*, IKvCodeGenValue*) { return com::fail(E_NOTIMPL); }
+HRESULT RelationalOperator::CodeGenOperator(IKvCodeGenValue* left, IKvCodeGenValue* right) {
+    return com::guard([&] { generate(required(own(left)), required(own(right))); });
+}
 
 }

@@ -2,7 +2,7 @@
 // An operator knows one operation on one family of types: the type of its result, its result for constants, and its
 // code. It has no state. The types that it is given count as operands: see `operandType`.
 
-#include "modra/items/value.h"
+#include "modra/codegen/value.h"
 
 #include <compare>
 
@@ -15,6 +15,7 @@ bool isSignedPair(const CKvTypeRoot& left, const CKvTypeRoot& right);
 
 [[noreturn]] void refuseType();  // "invalid operator for this type"
 [[noreturn]] void refuseTypes(); // "invalid operator for these types"
+[[noreturn]] void refuseAddressOfConstant();
 
 template <class Face, class Kind> class Operator : public Part<Face> {
 public:
@@ -37,6 +38,7 @@ public:
 
     virtual CKvTypeRoot& resultType(CKvTypeRoot& operand) const = 0;
     virtual Constant fold(const Constant& operand) const = 0;
+    virtual void generate(CKvVariable& target, const Value& operand) const = 0;
 
     HRESULT get_CanFold(VARIANT_BOOL* result) final;
     HRESULT GetResultType(IKvType* operand, IKvType** result) final;
@@ -55,6 +57,7 @@ public:
     virtual bool isCommutative() const { return kind == EKvBinOp_Add || kind == EKvBinOp_Mul; }
     virtual CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const = 0;
     virtual Constant fold(const Constant& left, const Constant& right) const = 0;
+    virtual void generate(CKvVariable& target, const Value& left, const Value& right) const = 0;
 
     HRESULT get_CanFold(VARIANT_BOOL* result) final;
     HRESULT get_IsCommutative(VARIANT_BOOL* result) override;
@@ -77,6 +80,7 @@ public:
 
     EKvJmp jump() const; // that is taken when the comparison is true
     bool fold(const Constant& left, const Constant& right) const;
+    virtual void generate(const Value& left, const Value& right) const = 0;
 
     HRESULT get_Jmp(EKvJmp* result) final;
     HRESULT get_IsCommutative(VARIANT_BOOL* result) final;

@@ -93,19 +93,8 @@ HRESULT CKvOperatorMgr::ConstIndexOperatorToOffsetOperator(IKvType* operand, ULO
 
 HRESULT CKvOperatorMgr::ConstOffsetOperator(IKvValue* operand, ULONG_PTR offset, IKvType* type, IKvValue** result) {
     return answer(result, [&] {
-        return giveValue(partOf(Constant(required(operand)), {required(own(type)), offset}), result);
+        return giveValue(constantAt(Constant(required(operand)), {required(own(type)), offset}), result);
     });
 }
-
-HRESULT CKvOperatorMgr::CodeGenUnaryOperator(EKvUnOp, IKvCodeGenValue*) { return com::fail(E_NOTIMPL); }
-HRESULT CKvOperatorMgr::CodeGenBinaryOperator(EKvBinOp, IKvCodeGenValue*, IKvCodeGenValue*) {
-    return com::fail(E_NOTIMPL);
-}
-HRESULT CKvOperatorMgr::CodeGenRelationalOperator(EKvRelOp, IKvCodeGenValue*, IKvCodeGenValue*) {
-    return com::fail(E_NOTIMPL);
-}
-HRESULT CKvOperatorMgr::CodeGenMemberOperator(IKvCodeGenValue*, BSTR) { return com::fail(E_NOTIMPL); }
-HRESULT CKvOperatorMgr::CodeGenOffsetOperator(IKvCodeGenValue*, ULONG_PTR, IKvType*) { return com::fail(E_NOTIMPL); }
-HRESULT CKvOperatorMgr::CodeGenCastOperator(IKvCodeGenValue*, IKvType*) { return com::fail(E_NOTIMPL); }
 
 }

@@ -3,6 +3,8 @@
 
 #include "modra/codegen/operators/operator.h"
 
+#include <optional>
+
 namespace modra {
 
 class OperatorSet;
@@ -14,6 +16,14 @@ public:
     Constant fold(EKvUnOp kind, const Constant& operand) const;
     Constant fold(EKvBinOp kind, const Constant& left, const Constant& right) const;
     bool fold(EKvRelOp kind, const Constant& left, const Constant& right) const;
+
+    // Each gives what stands for the result, and puts the instructions that compute it into the current block.
+    Value apply(EKvUnOp kind, const Value& operand) const;
+    Value apply(EKvBinOp kind, const Value& left, const Value& right) const;
+    Value apply(EKvRelOp kind, const Value& left, const Value& right) const;
+    Value memberOf(const Value& whole, TextView name) const;
+    Value partOf(const Value& whole, uint32_t offset, CKvTypeRoot& type) const;
+    Value converted(const Value& value, CKvTypeRoot& type) const;
 
     HRESULT GetUnaryOperator(EKvUnOp kind, IKvType* operand, IKvUnaryOperator** result) override;
     HRESULT GetBinaryOperator(EKvBinOp kind, IKvType* left, IKvType* right, IKvBinaryOperator** result) override;
@@ -36,6 +46,11 @@ public:
     HRESULT CodeGenCastOperator(IKvCodeGenValue* value, IKvType* type) override;
 
 private:
+    struct Operands;
+
+    CKvVariable& createTemporary(CKvTypeRoot& type) const;
+    const Value& prepared(const Value& operand, std::optional<Value>& room) const;
+
     OperatorSet& operators_;
 };
 

@@ -27,11 +27,11 @@ private:
         BinaryOperator& select(EKvBinOp kind, bool isSigned);
         RelationalOperator& select(EKvRelOp kind, bool isSigned);
 
-        IntegerUnaryOperator unary[2];
-        IntegerBinaryOperator binary[10];
-        IntegerBinaryOperator signedDivisions[2];
-        IntegerComparison comparisons[6];
-        IntegerComparison signedOrderings[4];
+        CKvUnaryArithmeticOperator_i unary[2];
+        CKvBinaryArithmeticOperator_i binary[10];
+        CKvBinaryArithmeticOperator_i signedDivisions[2];
+        CKvRelationalOperator_i comparisons[6];
+        CKvRelationalOperator_i signedOrderings[4];
     };
 
     Integers& integersOf(uint32_t size) { return size == 4 ? i32_ : i16_; }
@@ -39,11 +39,11 @@ private:
 
     const CKvModule& module_;
     Integers i16_, i32_;
-    FloatMinusOperator floatMinus_;
-    FloatBinaryOperator floatBinary_[4];
-    FloatComparison floatComparisons_[6];
+    CKvUnaryArithmeticOperator_f floatMinus_;
+    CKvBinaryArithmeticOperator_f floatBinary_[4];
+    CKvRelationalOperator_f floatComparisons_[6];
     CKvAddOperator_str join_;
-    StringComparison stringComparisons_[6];
+    CKvRelationalOperator_str stringComparisons_[6];
     CKvAddrOperator address_;
     CKvIndirOperator indirection_;
     CKvAddOperator_ptr_i forward_;

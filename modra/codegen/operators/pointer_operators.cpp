@@ -1,7 +1,11 @@
 #include "modra/codegen/operators/pointer_operators.h"
 
+#include "common/pcode/instructions.h"
+#include "modra/codegen/generator.h"
 #include "modra/codegen/moves/casts.h"
 #include "modra/codegen/operators/offsets.h"
+#include "modra/codegen/operators/operator_manager.h"
+#include "modra/codegen/temporaries.h"
 #include "modra/items/constants.h"
 #include "modra/module/module.h"
 #include "modra/types/type_manager.h"
@@ -21,7 +25,7 @@ CKvPointerType& asPointer(CKvTypeRoot* type) {
 }
 
 Constant advance(const Constant& pointer, int64_t count) {
-    return partOf(pointer, elementAt(asPointer(pointer.type), size_t(count)));
+    return constantAt(pointer, elementAt(asPointer(pointer.type), size_t(count)));
 }
 
 // What the distance of two such pointers is counted in.
@@ -31,12 +35,39 @@ uint32_t unitOf(CKvTypeRoot* pointer) {
     return size;
 }
 
+// An offset is computed as wide as an address is, with the sign of its index.
+Value inAddressWidth(CKvModule& module, EKvBinOp kind, const Value& index, uint32_t number) {
+    Constant operand = module.constants.uintValue(number);
+    if (module.dataAddressSize == 4 && !index.isConstant())
+        operand =
+            cast(operand, module.types.simple(operandType(index.type).isSigned() ? EKvType_Int32 : EKvType_UInt32));
+    return module.operators.apply(kind, index, operand);
+}
+
+Value scaled(CKvModule& module, const Value& index, const CKvTypeRoot& element) {
+    if (element.size == 1) return index;
+    if (element.size == 0) return module.constants.intValue(0);
+    return inAddressWidth(module, EKvBinOp_Mul, index, element.size);
+}
+
+// Null for a pointer: that is loaded as a value, an array as its address.
+CKvVariable* arrayOf(const Value& value) {
+    if (operandType(value.type).kind != EKvType_Array) return nullptr;
+    if (!value.variable()) refuseAddressOfConstant();
+    return value.variable();
+}
+
 }
 
 CKvTypeRoot& CKvAddrOperator::resultType(CKvTypeRoot& operand) const { return operand.modify(EKvModifyType_Address); }
 
-Constant CKvAddrOperator::fold(const Constant&) const {
-    ThrowError(errors::invalidOperation, "cannot take an address of a const");
+Constant CKvAddrOperator::fold(const Constant&) const { refuseAddressOfConstant(); }
+
+void CKvAddrOperator::generate(CKvVariable& target, const Value& operand) const {
+    CKvVariable* variable = operand.variable();
+    if (!variable) ThrowError(errors::invalidOperation, "invalid operand for address operator");
+    module().generator.createRegLoadVariable(*variable, EKvReg_A, addressMode(*variable));
+    module().generator.createRegSetResult(target);
 }
 
 CKvTypeRoot& CKvIndirOperator::resultType(CKvTypeRoot& operand) const {
@@ -49,6 +80,11 @@ Constant CKvIndirOperator::fold(const Constant& operand) const {
     return reference;
 }
 
+void CKvIndirOperator::generate(CKvVariable& target, const Value& operand) const {
+    module().generator.createRegLoad(operand, EKvReg_A);
+    module().generator.createRegSetResult(target);
+}
+
 CKvTypeRoot& CKvAddOperator_ptr_i::resultType(CKvTypeRoot& left, CKvTypeRoot& right) const {
     return asPointer(points(&left) ? &left : &right);
 }
@@ -57,10 +93,33 @@ Constant CKvAddOperator_ptr_i::fold(const Constant& left, const Constant& right)
     return points(right.type) ? advance(right, toLong(left)) : advance(left, toLong(right));
 }
 
+void CKvAddOperator_ptr_i::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    CKvCodeGenMgr& generator = module().generator;
+    const Value &pointer = points(right.type) ? right : left, &index = points(right.type) ? left : right;
+    const Value offset = scaled(module(), index, asPointer(pointer.type).base);
+    if (CKvVariable* array = arrayOf(pointer))
+        generator.createRegLoadAddrOffs(*array, offset);
+    else
+        generator.createRegCommLoad(pointer, offset);
+    generator.createOpcode(pcode::ADD);
+    generator.createRegSetResult(target);
+}
+
 CKvTypeRoot& CKvSubOperator_ptr_i::resultType(CKvTypeRoot& left, CKvTypeRoot&) const { return asPointer(&left); }
 
 Constant CKvSubOperator_ptr_i::fold(const Constant& left, const Constant& right) const {
     return advance(left, -int64_t(toLong(right)));
+}
+
+void CKvSubOperator_ptr_i::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    CKvCodeGenMgr& generator = module().generator;
+    generator.createRegLoad(scaled(module(), right, asPointer(left.type).base), EKvReg_B);
+    if (CKvVariable* array = arrayOf(left))
+        generator.createRegLoadVariable(*array, EKvReg_A, addressMode(*array));
+    else
+        generator.createRegLoad(left, EKvReg_A);
+    generator.createOpcode(pcode::SUB);
+    generator.createRegSetResult(target);
 }
 
 CKvTypeRoot& CKvSubOperator_ptr::resultType(CKvTypeRoot& left, CKvTypeRoot&) const {
@@ -73,12 +132,23 @@ Constant CKvSubOperator_ptr::fold(const Constant& left, const Constant& right) c
     return module().constants.intValue(int32_t(distance / int64_t(unitOf(left.type))));
 }
 
+void CKvSubOperator_ptr::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    CKvCodeGenMgr& generator = module().generator;
+    const Constant unit = module().constants.uintValue(unitOf(left.type));
+    generator.createRegLoad(left, EKvReg_A);
+    generator.createRegLoad(right, EKvReg_B);
+    generator.createOpcode(pcode::SUB);
+    generator.createRegLoad(unit, EKvReg_B);
+    generator.createOpcode(pcode::DIVI);
+    generator.createRegSetResult(target);
+}
+
 CKvTypeRoot& CKvIdxOperator::resultType(CKvTypeRoot& left, CKvTypeRoot&) const {
     return module().types.pointerType(EKvType_Reference, elementType(left));
 }
 
 Constant CKvIdxOperator::fold(const Constant& left, const Constant& right) const {
-    return partOf(left, elementAt(required(left.type), size_t(toLong(right))));
+    return constantAt(left, elementAt(required(left.type), size_t(toLong(right))));
 }
 
 CKvTypeRoot& CKvIdxOperator_arr::elementType(CKvTypeRoot& indexed) const {
@@ -86,8 +156,25 @@ CKvTypeRoot& CKvIdxOperator_arr::elementType(CKvTypeRoot& indexed) const {
     return indexed.as<CKvArrayType>()->base;
 }
 
+void CKvIdxOperator_arr::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    CKvTypeRoot& array = operandType(left.type);
+    Value offset = scaled(module(), right, elementType(array));
+    if (array.kind == EKvType_ArrayB) offset = inAddressWidth(module(), EKvBinOp_Add, offset, headerSize);
+    module().generator.createOffs(target, left, offset);
+}
+
 CKvTypeRoot& CKvIdxOperator_ptr::elementType(CKvTypeRoot& indexed) const { return asPointer(&indexed).base; }
 
+void CKvIdxOperator_ptr::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    const Value first = module().operators.apply(EKvUnOp_Indir, left);
+    module().generator.createOffs(target, first, scaled(module(), right, asPointer(left.type).base));
+}
+
 CKvTypeRoot& CKvIdxOperator_str::elementType(CKvTypeRoot&) const { return module().types.simple(EKvType_Int8); }
+
+void CKvIdxOperator_str::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    const Value offset = module().operators.apply(EKvBinOp_Add, module().constants.uintValue(headerSize), right);
+    module().generator.createOffs(target, left, offset);
+}
 
 }

@@ -13,6 +13,7 @@ public:
     EKvTacStage stage() const override { return EKvTacStage_Mid; }
     CKvTypeRoot& resultType(CKvTypeRoot& operand) const override;
     Constant fold(const Constant& operand) const override;
+    void generate(CKvVariable& target, const Value& operand) const override;
 };
 
 class CKvIndirOperator final : public UnaryOperator {
@@ -22,6 +23,7 @@ public:
     EKvTacStage stage() const override { return EKvTacStage_Mid; }
     CKvTypeRoot& resultType(CKvTypeRoot& operand) const override;
     Constant fold(const Constant& operand) const override;
+    void generate(CKvVariable& target, const Value& operand) const override;
 };
 
 // p + i and i + p. Here and in p - i an array counts as a pointer to its first element.
@@ -32,6 +34,7 @@ public:
     EKvTacStage stage() const override { return EKvTacStage_Mid; }
     CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const override;
     Constant fold(const Constant& left, const Constant& right) const override;
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 
     HRESULT get_IsCommutative(VARIANT_BOOL* result) override { return returnValue(VARIANT_TRUE, result); }
 };
@@ -43,6 +46,7 @@ public:
     EKvTacStage stage() const override { return EKvTacStage_Mid; }
     CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const override;
     Constant fold(const Constant& left, const Constant& right) const override;
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 };
 
 class CKvSubOperator_ptr final : public BinaryOperator {
@@ -52,6 +56,7 @@ public:
     EKvTacStage stage() const override { return EKvTacStage_Mid; }
     CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const override;
     Constant fold(const Constant& left, const Constant& right) const override;
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 };
 
 class CKvIdxOperator : public BinaryOperator {
@@ -72,6 +77,8 @@ class CKvIdxOperator_arr final : public CKvIdxOperator {
 public:
     using CKvIdxOperator::CKvIdxOperator;
 
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
+
 private:
     CKvTypeRoot& elementType(CKvTypeRoot& indexed) const override;
 };
@@ -80,6 +87,8 @@ class CKvIdxOperator_ptr final : public CKvIdxOperator {
 public:
     using CKvIdxOperator::CKvIdxOperator;
 
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
+
 private:
     CKvTypeRoot& elementType(CKvTypeRoot& indexed) const override;
 };
@@ -87,6 +96,8 @@ private:
 class CKvIdxOperator_str final : public CKvIdxOperator {
 public:
     using CKvIdxOperator::CKvIdxOperator;
+
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 
 private:
     CKvTypeRoot& elementType(CKvTypeRoot& indexed) const override;

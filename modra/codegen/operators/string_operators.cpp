@@ -1,5 +1,6 @@
 #include "modra/codegen/operators/string_operators.h"
 
+#include "modra/codegen/generator.h"
 #include "modra/codegen/moves/casts.h"
 #include "modra/items/constants.h"
 #include "modra/module/module.h"
@@ -23,8 +24,16 @@ Constant CKvAddOperator_str::fold(const Constant& left, const Constant& right) c
     return module().constants.stringValue(joined, CKvStringType::longest);
 }
 
-std::partial_ordering StringComparison::order(const Constant& left, const Constant& right) const {
+void CKvAddOperator_str::generate(CKvVariable& target, const Value& left, const Value& right) const {
+    module().generator.createStrCat(target, left, right);
+}
+
+std::partial_ordering CKvRelationalOperator_str::order(const Constant& left, const Constant& right) const {
     return charactersOf(left) <=> charactersOf(right);
+}
+
+void CKvRelationalOperator_str::generate(const Value& left, const Value& right) const {
+    module().generator.createStdCall(EKvStdFunc_strcmp, nullptr, {left, right});
 }
 
 }

@@ -13,13 +13,15 @@ public:
     bool isCommutative() const override { return false; }
     CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const override;
     Constant fold(const Constant& left, const Constant& right) const override;
+    void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 };
 
-class StringComparison final : public RelationalOperator {
+class CKvRelationalOperator_str final : public RelationalOperator {
 public:
     using RelationalOperator::RelationalOperator;
 
     EKvTacStage stage() const override { return EKvTacStage_Hi; }
+    void generate(const Value& left, const Value& right) const override;
 
 private:
     std::partial_ordering order(const Constant& left, const Constant& right) const override;

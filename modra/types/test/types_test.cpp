@@ -80,11 +80,11 @@ TEST_F(Types, AnswerWhatTheyAre) {
         {pointer(int8), "text 2"},
         {pointer(int8, EKvType_Reference), "2"},
         {array(int8, 0), "open characters 1"},
-        {array(int32, 0, EKvType_ArrayB), "constructor 4"},
+        {array(int32, 0, EKvType_ArrayB), "header constructor 4"},
         {array(string(3), 2), "header constructor 1"},
         {named(EKvType_Struct, "later"), "incomplete 1"},
         {structure("c", {int16, int32, string(1)}), "header constructor 4"},
-        {structure("basic", {int16, int32, string(1)}, EKvType_StructB), "header 1"},
+        {structure("basic", {int16, int32, string(1)}, EKvType_StructB), "header constructor 1"},
         {structure("either", {int16, string(1)}, EKvType_Union), "constructor 2"},
     };
     for (const auto& [type, expected] : cases)

@@ -1,0 +1,182 @@
+// What the operator manager makes of an operation while a front end builds: a constant, the operand itself, or an
+// instruction and the temporary that it writes. The operator turns that instruction into code later.
+
+#include "modra/codegen/generator.h"
+#include "modra/codegen/moves/move_manager.h"
+#include "modra/codegen/operators/offsets.h"
+#include "modra/codegen/operators/operator_manager.h"
+#include "modra/codegen/operators/operator_set.h"
+#include "modra/codegen/temporaries.h"
+#include "modra/items/objects.h"
+#include "modra/module/module.h"
+#include "modra/types/type_manager.h"
+
+namespace modra {
+
+namespace {
+
+bool isConstantOf(EKvType kind, const Value& value) { return value.isConstant() && required(value.type).kind == kind; }
+
+// A constant reference stands for what the memory will hold.
+bool isKnown(const Value& value) { return value.isConstant() && !isConstantOf(EKvType_Reference, value); }
+
+// x + 0 is x and x * 0 is 0, unless the operation has to convert x: i * 1.0, i * 1L.
+std::optional<Value> shortcut(EKvBinOp kind, const Value& left, const Value& right, CKvTypeRoot& resultType) {
+    if (!isKnown(right) || operandType(left.type).compare(resultType) != 0) return {};
+    if (!resultType.isInteger() && resultType.kind != EKvType_Pointer) return {};
+    const int32_t number = toLong(right.constant);
+    if (number == 1 && (kind == EKvBinOp_Mul || kind == EKvBinOp_Div)) return left;
+    if (number != 0) return {};
+    if (kind == EKvBinOp_Add || kind == EKvBinOp_Sub || kind == EKvBinOp_Or || kind == EKvBinOp_Xor) return left;
+    if (kind == EKvBinOp_Mul || kind == EKvBinOp_And) return Constant(resultType);
+    return {};
+}
+
+template <class T> T& orRefuse(T* selected) {
+    if (!selected) refuseTypes();
+    return *selected;
+}
+
+[[noreturn]] void refuseMember(TextView name) { ThrowError(errors::invalidOperation, "member '%S' not found", name); }
+
+}
+
+CKvVariable& CKvOperatorMgr::createTemporary(CKvTypeRoot& type) const {
+    return module().variables.createTemp(module().keep(&type));
+}
+
+// What a register can be loaded from: a constant or a variable.
+const Value& CKvOperatorMgr::prepared(const Value& operand, std::optional<Value>& room) const {
+    if (operand.isProperty())
+        return room.emplace(converted(operand, required(operand.type).modify(EKvModifyType_GetProperty)));
+    if (operand.isCondition()) return room.emplace(module().generator.settled(operand));
+    if (isConstantOf(EKvType_Reference, operand)) return room.emplace(module().generator.placeOf(operand));
+    return operand;
+}
+
+// A condition on the right goes first: its outcome is in the flags, and preparing the left may change them.
+struct CKvOperatorMgr::Operands {
+    std::optional<Value> rooms[2];
+    const Value *left, *right;
+
+    Operands(const CKvOperatorMgr& manager, const Value& x, const Value& y) {
+        if (y.isCondition()) right = &manager.prepared(y, rooms[1]);
+        left = &manager.prepared(x, rooms[0]);
+        if (!y.isCondition()) right = &manager.prepared(y, rooms[1]);
+    }
+};
+
+Value CKvOperatorMgr::apply(EKvUnOp kind, const Value& operand) const {
+    CKvCodeGenMgr& generator = module().generator;
+    if (kind == EKvUnOp_Indir && isConstantOf(EKvType_Pointer, operand)) return apply(kind, generator.placeOf(operand));
+    if (isKnown(operand)) return fold(kind, operand.constant);
+
+    CKvTypeRoot& type = operandType(operand.type);
+    UnaryOperator* op = operators_.select(kind, type);
+    if (!op) refuseType();
+    CKvVariable& result = createTemporary(op->resultType(type));
+    std::optional<Value> room;
+    generator.createUnOp(*op, result, prepared(operand, room));
+    return result;
+}
+
+// Whether the operation reaches from this constant into memory: ((char*)100)[i], (char*)100 + 1, "0123"[i].
+static bool needsPlace(EKvBinOp kind, const Value& operand, const Value& other) {
+    if (!isKnown(operand) || !operandType(other.type).isInteger()) return false;
+    const bool advances = kind == EKvBinOp_Add || kind == EKvBinOp_Sub;
+    if (advances && operand.type->kind == EKvType_Array) refuseAddressOfConstant();
+    if (operand.type->kind == EKvType_Pointer) return true;
+    return kind == EKvBinOp_Idx && !isKnown(other);
+}
+
+Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right) const {
+    CKvCodeGenMgr& generator = module().generator;
+    CKvTypeRoot &leftType = operandType(left.type), &rightType = operandType(right.type);
+    BinaryOperator* op = operators_.select(kind, leftType, rightType);
+    if (op && needsPlace(kind, left, right)) {
+        const Value index = generator.settled(right);
+        return apply(kind, generator.placeOf(left), index);
+    }
+    if (op && kind == EKvBinOp_Add && needsPlace(kind, right, left)) return apply(kind, right, left);
+    if (isKnown(left) && isKnown(right)) return fold(kind, left.constant, right.constant);
+
+    CKvTypeRoot& type = orRefuse(op).resultType(leftType, rightType);
+    const bool swaps = isKnown(left) && op->isCommutative();
+    const Value &first = swaps ? right : left, &second = swaps ? left : right;
+    if (std::optional<Value> same = shortcut(kind, first, second, type)) return std::move(*same);
+
+    CKvVariable& result = createTemporary(type);
+    if (op == &operators_.concatenation()) {
+        generator.createStrCat(result, first, second);
+    } else {
+        const Operands operands(*this, first, second);
+        generator.createBinOp(*op, result, *operands.left, *operands.right);
+    }
+    return result;
+}
+
+Value CKvOperatorMgr::apply(EKvRelOp kind, const Value& left, const Value& right) const {
+    if (isKnown(left) && isKnown(right)) return module().constants.intValue(fold(kind, left.constant, right.constant));
+    RelationalOperator& op = orRefuse(operators_.select(kind, operandType(left.type), operandType(right.type)));
+    const Operands operands(*this, left, right);
+    module().generator.createRelOp(op, *operands.left, *operands.right);
+    return Value::comparison(module(), op.jump());
+}
+
+// ser.baudrate, point.x
+Value CKvOperatorMgr::memberOf(const Value& whole, TextView name) const {
+    if (whole.kind == EKvCodeGenValue_Object) {
+        SrcItem* member = whole.item->as<CKvObject>()->findMember(name);
+        if (!member) refuseMember(name);
+        return Value::of(*member);
+    }
+    const CKvStructMember* member = orRefuse(operandType(whole.type).as<CKvStructType>()).findMember(name);
+    if (!member) refuseMember(name);
+    if (whole.isConstant()) constantAt(whole.constant, {required(member->type), member->offset}); // it must lie inside
+    return partOf(whole, member->offset, required(member->type));
+}
+
+// A part of a variable is a variable at a known address and needs no code. Behind a reference the address is computed.
+Value CKvOperatorMgr::partOf(const Value& whole, uint32_t offset, CKvTypeRoot& type) const {
+    if (isConstantOf(EKvType_Pointer, whole)) return partOf(apply(EKvUnOp_Indir, whole), offset, type);
+    CKvCodeGenMgr& generator = module().generator;
+    std::optional<Value> room;
+    CKvVariable& place = generator.placeOf(prepared(whole, room));
+    if (!isReference(place)) return generator.partOf(place, offset, *module().keep(&type));
+    CKvVariable& reference = createTemporary(type.modify(EKvModifyType_Reference));
+    generator.createOffs(reference, place, module().constants.uintValue(offset));
+    return reference;
+}
+
+Value CKvOperatorMgr::converted(const Value& value, CKvTypeRoot& type) const {
+    if (isKnown(value)) return cast(value.constant, *module().keep(&type));
+    CKvVariable& result = createTemporary(type);
+    module().moves.move(result, value);
+    return result;
+}
+
+HRESULT CKvOperatorMgr::CodeGenUnaryOperator(EKvUnOp kind, IKvCodeGenValue* value) {
+    return com::guard([&] { *own(value) = apply(kind, required(own(value))); });
+}
+
+HRESULT CKvOperatorMgr::CodeGenBinaryOperator(EKvBinOp kind, IKvCodeGenValue* left, IKvCodeGenValue* right) {
+    return com::guard([&] { *own(left) = apply(kind, required(own(left)), required(own(right))); });
+}
+
+HRESULT CKvOperatorMgr::CodeGenRelationalOperator(EKvRelOp kind, IKvCodeGenValue* left, IKvCodeGenValue* right) {
+    return com::guard([&] { *own(left) = apply(kind, required(own(left)), required(own(right))); });
+}
+
+HRESULT CKvOperatorMgr::CodeGenMemberOperator(IKvCodeGenValue* value, BSTR name) {
+    return com::guard([&] { *own(value) = memberOf(required(own(value)), terminatedText(name)); });
+}
+
+HRESULT CKvOperatorMgr::CodeGenOffsetOperator(IKvCodeGenValue* value, ULONG_PTR offset, IKvType* type) {
+    return com::guard([&] { *own(value) = partOf(required(own(value)), uint32_t(offset), required(own(type))); });
+}
+
+HRESULT CKvOperatorMgr::CodeGenCastOperator(IKvCodeGenValue* value, IKvType* type) {
+    return com::guard([&] { *own(value) = converted(required(own(value)), required(own(type))); });
+}
+
+}
