@@ -80,6 +80,33 @@ void drawProgress(QPainter& painter, const QStyleOptionProgressBar& bar) {
     if (done.width() > 1) drawBox(painter, done, colours::accent, colours::accent);
 }
 
+// The chosen tab is white, with a line at its outer edge; the others are only their names.
+void drawTab(QPainter& painter, const QStyleOptionTab& tab) {
+    const QRect& area = tab.rect;
+    if (tab.state & QStyle::State_Selected) {
+        painter.fillRect(area, colours::paper);
+        painter.fillRect(area.left(), tab.shape == QTabBar::RoundedSouth ? area.bottom() - 1 : area.top(), area.width(),
+                         2, colours::accent);
+    } else if (tab.state & QStyle::State_MouseOver) {
+        painter.fillRect(area, colours::activeCaption);
+    }
+    painter.fillRect(area.right(), area.top(), 1, area.height(), colours::faintLine);
+}
+
+void drawTabCloser(QPainter& painter, const QStyleOption& option) {
+    const bool isHot = option.state & (QStyle::State_Raised | QStyle::State_Sunken);
+    if (isHot) drawBox(painter, option.rect.adjusted(1, 1, -1, -1), colours::faintLine, colours::faintLine);
+    if (isHot || option.state & QStyle::State_Selected)
+        glyph(Glyph::close).paint(&painter, option.rect.adjusted(3, 3, -3, -3));
+}
+
+void drawToolButton(QPainter& painter, const QStyleOption& option) {
+    if (!(option.state & QStyle::State_AutoRaise)) return drawButton(painter, option);
+    const QColor fill =
+        option.state & (QStyle::State_Sunken | QStyle::State_On) ? colours::selection : colours::faintLine;
+    if (option.state & QStyle::State_Enabled) drawBox(painter, option.rect, fill, fill);
+}
+
 }
 
 void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
@@ -94,6 +121,11 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_PanelTipLabel:
         painter->fillRect(option->rect, colours::line);
         return painter->fillRect(option->rect.adjusted(1, 1, -1, -1), option->palette.toolTipBase());
+    case PE_PanelButtonTool:
+    case PE_IndicatorButtonDropDown: return drawToolButton(*painter, *option);
+    case PE_IndicatorTabClose: return drawTabCloser(*painter, *option);
+    case PE_FrameTabBarBase:
+    case PE_IndicatorDockWidgetResizeHandle:
     case PE_FrameStatusBarItem: return;
     case PE_FrameFocusRect:
         if (widget && widget->inherits("QPushButton")) return; // its panel shows the focus
@@ -114,6 +146,11 @@ void FlatStyle::drawControl(ControlElement element, const QStyleOption* option, 
         if (auto* button = qstyleoption_cast<const QStyleOptionButton*>(option); button && hasIconAndText(*button))
             return drawIconAndText(*painter, *button);
         break;
+    case CE_TabBarTabShape:
+        if (auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option)) return drawTab(*painter, *tab);
+        break;
+    case CE_ToolBar:
+    case CE_Splitter: return;
     case CE_HeaderSection:
     case CE_HeaderEmptyArea: return drawHeaderSection(*painter, *option);
     case CE_ProgressBarGroove: return drawBox(*painter, option->rect, colours::line, colours::paper);
@@ -143,7 +180,10 @@ QSize FlatStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
 int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
     switch (metric) {
     case PM_MessageBoxIconSize: return 32;
-    case PM_ToolTipLabelFrameWidth: return 4;
+    case PM_ToolTipLabelFrameWidth:
+    case PM_DockWidgetSeparatorExtent: return 4;
+    case PM_TabBarTabShiftVertical:
+    case PM_TabBarTabOverlap: return 0;
     default: return QProxyStyle::pixelMetric(metric, option, widget);
     }
 }
@@ -159,6 +199,19 @@ int FlatStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
     case SH_LineEdit_PasswordCharacter: return '*';
     default: return QProxyStyle::styleHint(hint, option, widget, result);
     }
+}
+
+// What is disabled fades: turning a dark icon grey would hardly change it.
+QPixmap FlatStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap& picture, const QStyleOption*) const {
+    if (mode != QIcon::Disabled) return picture;
+    QPixmap faded(picture.size());
+    faded.setDevicePixelRatio(picture.devicePixelRatio());
+    faded.fill(Qt::transparent);
+    QPainter painter(&faded);
+    painter.setOpacity(0.3);
+    painter.drawPixmap(0, 0, picture);
+    painter.end();
+    return faded;
 }
 
 QIcon FlatStyle::standardIcon(StandardPixmap standard, const QStyleOption* option, const QWidget* widget) const {

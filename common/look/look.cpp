@@ -3,6 +3,7 @@
 #include "common/look/flat_style.h"
 
 #include <QApplication>
+#include <QPainter>
 #include <QToolTip>
 
 namespace look {
@@ -47,5 +48,41 @@ void apply() {
 }
 
 QIcon icon(const char* name) { return QIcon::fromTheme(name); }
+
+QIcon icon(const char* name, const QColor& colour) {
+    QIcon tinted;
+    for (const int size : {16, 22, 32, 44}) {
+        QPixmap picture = icon(name).pixmap(QSize(size, size), 1);
+        if (picture.isNull()) continue;
+        QPainter painter(&picture);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+        painter.fillRect(picture.rect(), colour);
+        painter.end();
+        tinted.addPixmap(picture);
+    }
+    return tinted;
+}
+
+QIcon glyph(Glyph which) {
+    const QList<QLine> strokes[] = {
+        {{3, 3, 10, 10}, {10, 3, 3, 10}},
+        {{2, 3, 11, 3}, {2, 4, 11, 4}, {2, 3, 2, 10}, {11, 3, 11, 10}, {2, 10, 11, 10}},
+        {{4, 2, 8, 2}, {4, 2, 4, 8}, {8, 2, 8, 8}, {2, 8, 10, 8}, {6, 8, 6, 12}},
+    };
+    QIcon drawn;
+    for (const int scale : {1, 2, 3}) {
+        QPixmap picture(14 * scale, 14 * scale);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(scale, scale);
+        painter.translate(0.5, 0.5);
+        painter.setPen(colours::captionText);
+        painter.drawLines(strokes[int(which)]);
+        painter.end();
+        drawn.addPixmap(picture);
+    }
+    return drawn;
+}
 
 }

@@ -28,5 +28,10 @@ void apply();
 
 // One of the Breeze theme: "view-refresh".
 QIcon icon(const char* name);
+QIcon icon(const char* name, const QColor& colour); // all in that colour
+
+// The small signs of captions and tabs.
+enum class Glyph { close, window, pin };
+QIcon glyph(Glyph which);
 
 }

@@ -17,7 +17,7 @@ const CommandInfo table[] = {
     {save, "&Save", "Ctrl+S", "document-save", "Save the active file"},
     {saveAll, "Save &All", "Ctrl+Shift+S", "document-save-all", "Save the project and all changed files"},
     {closeFile, "C&lose", "Ctrl+W", "document-close", "Close the active file"},
-    {pageSetup, "Page Set&up...", "", "document-page-setup", "Change margins, header and footer of printed pages"},
+    {pageSetup, "Page Set&up...", "", "document-properties", "Change margins, header and footer of printed pages"},
     {printSetup, "P&rint Setup...", "", "", "Choose the printer and its options"},
     {print, "&Print...", "Ctrl+P", "document-print", "Print the active file"},
     {Command::exit, "E&xit", "", "application-exit", "Quit VEXA"},

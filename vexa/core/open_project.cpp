@@ -1,5 +1,6 @@
 #include "vexa/core/open_project.h"
 
+#include "system/files.h"
 #include "system/path.h"
 #include "system/properties.h"
 
@@ -10,6 +11,11 @@ std::string OpenProject::path() const { return com::get(file(), &IPlixFile::get_
 std::string OpenProject::imagePath() const {
     const std::string output = com::get(file(), &IPlixFile::get_OutputRelativePath);
     return path::full(output.empty() ? "output.kpc" : output, com::get(file(), &IPlixFile::get_ProjectDirectory));
+}
+
+std::string OpenProject::GetPlatformsFolder() const {
+    const std::string folder = files::find(com::get(file(), &IPlixFile::get_ProjectDirectory) + "Platforms");
+    return files::isFolder(folder) ? folder + "/" : "";
 }
 
 bool OpenProject::isDebug() const { return com::get(file(), &IPlixFile::get_DebugMode); }

@@ -29,6 +29,7 @@ public:
 
     std::string path() const;
     std::string imagePath() const;
+    std::string GetPlatformsFolder() const; // its own folder "Platforms"; empty when it has none
     bool isDebug() const;
     std::string GetTargetAddress() const;
     void setTargetAddress(std::string_view address);

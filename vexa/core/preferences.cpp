@@ -70,6 +70,8 @@ void Preferences::exchange(CSettingsHelper preferences) {
     preferences("DebugTraceFilePath", DebugTraceFilePath);
     preferences("ReopenLastProject", ReopenLastProject);
     preferences("TrackExternalChanges", TrackExternalChanges);
+    preferences("CornerButtons", CornerButtons);
+    preferences("UstResultMinWidth", search.UstResultMinWidth);
     if (isAdvanced) {
         preferences("pcmtrace", pcmtrace);
         preferences("pcmtracepolling", pcmtracepolling);

@@ -32,6 +32,7 @@ struct SearchOptions {
     enum Mode { beginning, substring, wholeWord };
     Mode mode = substring;
     bool matchCase = false;
+    int UstResultMinWidth = 50; // per cent of the screen
 };
 
 struct Preferences {
@@ -57,6 +58,7 @@ struct Preferences {
     std::string DebugTraceFilePath;
     bool ReopenLastProject = true;
     bool TrackExternalChanges = true;
+    bool CornerButtons = true;
     bool pcmtrace = false, pcmtracepolling = false;
     CEditorFontSettings font;
     SearchOptions search;

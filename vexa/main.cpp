@@ -1,0 +1,12 @@
+#include "vexa/rooms.h"
+
+#include <QApplication>
+
+int main(int count, char** arguments) {
+    QApplication qt(count, arguments);
+    const std::vector<std::string> given(arguments + 1, arguments + count);
+    vexa::CVEXAApp application(vexa::parseStartOptions(given), vexa::userAtTheWindows());
+    if (!application.attempt([&] { application.InitInstance(vexa::allRooms()); })) return 1;
+    QTimer::singleShot(0, &application.commands, [&] { application.openFirstProject(); });
+    return QApplication::exec();
+}

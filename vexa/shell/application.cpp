@@ -1,0 +1,162 @@
+#include "vexa/shell/application.h"
+
+#include "common/look/look.h"
+#include "common/look/loop_hook.h"
+#include "common/look/qt_text.h"
+#include "system/files.h"
+#include "vexa/core/recent_projects.h"
+#include "vexa/shell/frame/main_frame.h"
+#include "vexa/shell/help/help.h"
+#include "vexa/shell/help/splash_screen.h"
+#include "vexa/shell/help/update_check.h"
+#include "vexa/shell/preferences/sheet.h"
+
+#include <QDesktopServices>
+#include <QUrl>
+
+namespace vexa {
+
+using namespace std::chrono_literals;
+
+static CVEXAApp* theApplication = nullptr;
+
+CVEXAApp& app() { return *theApplication; }
+
+CVEXAApp::CVEXAApp(const StartOptions& options, User& user)
+    : Core(options, user), options(options), commands(*this),
+      navigation([this](const CNavigationHistory::Place& place) {
+          CVexaDocument* document = documents.OpenDocumentByPath(place.path);
+          return document && document->showPosition(place.position);
+      }) {
+    theApplication = this;
+}
+
+CVEXAApp::~CVEXAApp() {
+    if (frame_) saveSettings();
+    documents.closeWithoutAsking();
+    for (; !ones_.empty(); ones_.pop_back())
+        ones_.back().second.reset();
+    delete frame_.get(); // which its views still find meanwhile
+    (void)frame_.release();
+    theApplication = nullptr;
+}
+
+void CVEXAApp::InitInstance(std::span<const Room> rooms) {
+    look::apply();
+    look::hookMessageLoop();
+    createServices();
+    preferences.Load();
+    if (preferences.isAdvanced) addSettings([this](CSettingsHelper& settings) { browser.exchange(settings); });
+    for (const EKvLang language : {EKvLang_Basic, EKvLang_C})
+        browser->put_DoDetectDelimiterComments(
+            language, variantBool(preferences.codeAssist(language).ProcedureDelimiters == CodeAssistSettings::smart));
+
+    browser.parseComplete.listen(listening_, [this] { viewsTimer_.startOnce(1s, [this] { attempt(viewsDue); }); });
+    projectEvents.closed.listen(listening_, [this] { navigation.Clear(); });
+    session.stateChanged.listen(listening_, [this](State) { commands.update(); });
+
+    CVexaSplashScreen splash;
+    splash.showAtOnce();
+    frame_ = std::make_unique<CMainFrame>();
+    addCommands();
+    documents.addCommands();
+    installPreferences(*this);
+    installHelp(*this);
+    installUpdateCheck(*this, firstInstance_.tryAcquire());
+    for (const Room install : rooms)
+        install(*this);
+    frame_->LoadFrame();
+}
+
+void CVEXAApp::openFirstProject() {
+    const std::vector<std::string> recent = recentProjects();
+    attempt([&] {
+        if (!options.project.empty())
+            projects->OpenDocumentFile(options.project);
+        else if (preferences.ReopenLastProject && !recent.empty())
+            projects->OpenDocumentFile(recent.front());
+        started();
+    });
+}
+
+void CVEXAApp::addSettings(std::function<void(CSettingsHelper&)> exchange) {
+    CSettingsHelper loading(CSettingsHelper::load);
+    exchange(loading);
+    settingsBlocks_.push_back(std::move(exchange));
+}
+
+void CVEXAApp::saveSettings() {
+    storeSettings([this] {
+        preferences.Save();
+        CSettingsHelper saving(CSettingsHelper::save);
+        for (const auto& exchange : settingsBlocks_)
+            exchange(saving);
+    });
+}
+
+bool CVEXAApp::save(bool ask) {
+    if (!project) return true;
+    const std::vector<CVexaDocument*> open = documents.all();
+    for (CVexaDocument* document : open)
+        document->SyncItemState();
+    return project->SaveModified() && std::ranges::all_of(open, [&](CVexaDocument* document) {
+               return ask ? document->SaveModified() : !document->IsModified() || document->DoFileSave();
+           });
+}
+
+bool CVEXAApp::CanEditDocument(IPlixItem* item) {
+    const bool locked = item && isLocked(*item);
+    if (!isAtRest(session.state())) return !locked && session.ConfirmStop();
+    if (!locked) return true;
+    if (!user.ask("This file is currently locked. Would you like to unlock it?")) return false;
+    projects->SetItemLock(*item, false);
+    return true;
+}
+
+const LanguageDefinition& CVEXAApp::LanguageForWatches() {
+    const auto& place = executionPoint.place();
+    return place && place->language ? languages[*place->language] : documents.GetActiveLanguage();
+}
+
+static void startSimulator(User& user) {
+    const std::string simulator = files::programFolder() + "simulator";
+    if (!files::isFile(simulator))
+        return user.tell("KvOS Simulator was not found or is not installed", User::Sign::error);
+    process::startApart({simulator});
+}
+
+void CVEXAApp::addCommands() {
+    using enum Command;
+    const std::pair<Command, void (Session::*)()> ofTheSession[] = {
+        {build, &Session::Build},
+        {rebuildAll, &Session::RebuildAll},
+        {buildAndUpload, &Session::BuildAndUpload},
+        {rebuildAllAndUpload, &Session::RebuildAllAndUpload},
+        {run, &Session::Run},
+        {pause, &Session::Pause},
+        {restart, &Session::Restart},
+        {stop, &Session::Stop},
+        {syncDebug, &Session::SyncDebug},
+        {stepInto, &Session::StepInto},
+        {stepOver, &Session::StepOver},
+        {stepOut, &Session::StepOut},
+        {stepInstruction, &Session::StepInstruction},
+    };
+    for (const auto& [command, method] : ofTheSession)
+        commands.on(command, std::bind_front(method, &session)).byState();
+    commands.on(selectTarget, [this] { session.SelectTarget(); }).byState();
+    commands.on(removeAllBreakpoints, [this] { breakpoints.RemoveAllBreakpoints(); }).byState();
+    commands.on(saveAll, [this] { SaveAll(); }).enabledIf([this] {
+        return isAtRest(session.state()) && documents.IsAnyModified();
+    });
+    commands.on(startSimulator, [this] { vexa::startSimulator(user); });
+    commands.on(resetBrowser, [this] { com::check(browser->InvalidateAllFiles()); });
+    commands.on(goBack, [this] { navigation.GoBack(); }).enabledIf([this] { return navigation.CanGoBack(); });
+    commands.on(goForward, [this] { navigation.GoForward(); }).enabledIf([this] { return navigation.CanGoForward(); });
+    commands
+        .on(openProjectFolder,
+            [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(path::folderOf(project->path())))); })
+        .enabledIf([this] { return project != nullptr; });
+}
+
+}

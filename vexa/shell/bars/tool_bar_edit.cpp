@@ -1,0 +1,44 @@
+#include "vexa/shell/bars/tool_bar_edit.h"
+
+#include "vexa/shell/application.h"
+
+#include <QFocusEvent>
+#include <QPainter>
+
+namespace vexa {
+
+CVexaToolBarEditCtrl::CVexaToolBarEditCtrl(const QString& cueText) {
+    setPlaceholderText(cueText);
+    setAccessibleName(cueText);
+    CommandRouter& commands = app().commands;
+    commands.on(this, Command::selectAll, [this] { selectAll(); });
+    commands.on(this, Command::cut, [this] { cut(); }).enabledIf([this] { return hasSelectedText(); });
+    commands.on(this, Command::copy, [this] { copy(); }).enabledIf([this] { return hasSelectedText(); });
+    commands.on(this, Command::paste, [this] { paste(); });
+}
+
+void CVexaToolBarEditCtrl::SetHighlight(bool isOn) {
+    isHighlighted_ = isOn;
+    update();
+}
+
+void CVexaToolBarEditCtrl::focusInEvent(QFocusEvent* event) {
+    selectsAtRelease_ = event->reason() == Qt::MouseFocusReason;
+    QLineEdit::focusInEvent(event);
+}
+
+void CVexaToolBarEditCtrl::mouseReleaseEvent(QMouseEvent* event) {
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(selectsAtRelease_, false) && !hasSelectedText()) selectAll();
+}
+
+void CVexaToolBarEditCtrl::paintEvent(QPaintEvent* event) {
+    QLineEdit::paintEvent(event);
+    if (!isHighlighted_ && !hasFocus()) return;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(QColor(255, 212, 111), 2));
+    painter.drawRoundedRect(rect().adjusted(1, 1, -1, -1), 3, 3);
+}
+
+}

@@ -1,0 +1,53 @@
+#include "vexa/shell/documents/document.h"
+
+#include "common/tools/tool_error.h"
+#include "system/files.h"
+#include "system/properties.h"
+#include "vexa/core/file_names.h"
+#include "vexa/shell/application.h"
+
+namespace vexa {
+
+CVexaDocument::CVexaDocument(IPlixItem& item) : item_(&item), path_(fullPathOf(item)) {}
+
+CVexaDocument::~CVexaDocument() { delete view_; }
+
+std::string CVexaDocument::title() const {
+    return GetFileNameFromPath(path_, app().preferences.FileExtensionInTab) + (isModified_ ? " *" : "");
+}
+
+int CVexaDocument::GetCodePage() const { return int(text::leadingNumber(com::get(*item_, &IPlixItem::get_Format))); }
+
+void CVexaDocument::SetModifiedFlag(bool isModified) {
+    if (std::exchange(isModified_, isModified) == isModified) return;
+    app().session.enterEditing();
+    app().documents.titleChanged(*this);
+}
+
+bool CVexaDocument::DoFileSave() {
+    try {
+        if (!OnSaveDocument()) return false;
+    } catch (const errors::SystemError& error) {
+        app().user.tell(CTFileException(path_, error.code()).Format(), User::Sign::error);
+        return false;
+    }
+    UpdateFileTime();
+    return true;
+}
+
+bool CVexaDocument::SaveModified() {
+    if (!isModified_) return true;
+    const auto answer = app().user.askOrCancel(text::format("Save changes to %s?", path::fileNameOf(path_)));
+    return answer && (!*answer || DoFileSave());
+}
+
+void CVexaDocument::UpdateFileTime() { fileTime_ = files::lastWriteTime(path_).value_or(fileTime_); }
+
+bool CVexaDocument::noticeOutsideChange() {
+    const auto time = files::lastWriteTime(path_);
+    if (!time || *time <= fileTime_) return false;
+    fileTime_ = *time;
+    return true;
+}
+
+}

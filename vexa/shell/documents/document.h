@@ -1,0 +1,71 @@
+#pragma once
+// An open file of the project. It holds no content of its own: that lives in its view.
+
+#include "interfaces/plix.h"
+#include "vexa/core/languages.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QWidget>
+
+namespace vexa {
+
+class CVexaDocument : public QObject {
+public:
+    struct LineOptions {
+        bool centre = false;  // when it lies near an edge
+        bool mark = false;    // with the jump marker
+        bool animate = false; // the line flashes
+    };
+
+    ~CVexaDocument() override; // with its view
+
+    IPlixItem& item() const { return *item_; }
+    const std::string& path() const { return path_; }
+    std::string title() const; // "main.kbs *"
+    QWidget* view() const { return view_; }
+    int GetCodePage() const;
+
+    bool IsModified() const { return isModified_; }
+    virtual void SetModifiedFlag(bool isModified); // every change leads to the state "Edit"
+
+    // Fills the view from the file; false when it can't be read.
+    virtual bool Load() = 0;
+    // After a change from outside; the user's place is kept.
+    virtual bool Reload() { return Load(); }
+    bool DoFileSave();   // tells of a failure
+    bool SaveModified(); // asks; false when the user cancels or saving fails
+    // Whether the file is newer than it was when it was last read, written or asked about.
+    bool noticeOutsideChange();
+
+    virtual void SyncItemState() {} // writes caret and first line into the item
+    virtual void SetReadOnly(bool) {}
+    virtual void OnCloseDocument() {}
+
+    // Of documents with text; the others give false, or nothing.
+    virtual bool showLine(int /*line*/, LineOptions) { return false; }
+    virtual bool showPosition(int /*position*/) { return false; }
+    virtual void ClearJumpMarker() {}
+    virtual std::string selectionOrWord() { return {}; }
+    virtual const LanguageDefinition* language() const { return nullptr; } // of a source
+
+protected:
+    explicit CVexaDocument(IPlixItem& item);
+    void setView(QWidget* view) { view_ = view; } // in the constructor
+
+    // Replaces the file whole and clears the modified flag. False when the user has changed their mind; a failure of
+    // the file system is thrown.
+    virtual bool OnSaveDocument() = 0;
+
+private:
+    friend class CVexaDocManager;
+    void UpdateFileTime();
+
+    const Ref<IPlixItem> item_;
+    const std::string path_;
+    QPointer<QWidget> view_;
+    int64_t fileTime_ = 0;
+    bool isModified_ = false;
+};
+
+}

@@ -1,0 +1,203 @@
+#include "vexa/shell/frame/main_frame.h"
+
+#include "common/look/qt_text.h"
+#include "system/properties.h"
+#include "vexa/shell/application.h"
+#include "vexa/shell/bars/tool_bars.h"
+#include "vexa/shell/documents/outside_changes.h"
+#include "vexa/shell/frame/document_area.h"
+#include "vexa/shell/help/splash_screen.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMenu>
+#include <QMimeData>
+#include <QScreen>
+
+namespace vexa {
+
+CMainFrame::CMainFrame()
+    : projectBar_(newProjectBar()), debugBar_(newDebugBar()), searchBar_(newToolBar("Search Bar")) {
+    setWindowIcon(applicationIcon());
+    setAcceptDrops(true);
+    setMenuBar(menus_);
+    setStatusBar(status_);
+    setCentralWidget(new DocumentArea);
+    for (QToolBar* bar : {projectBar_, debugBar_, searchBar_})
+        addToolBar(bar);
+    searchBar_->setAllowedAreas(Qt::TopToolBarArea | Qt::BottomToolBarArea);
+    addToolBar(Qt::BottomToolBarArea, keyBar_);
+    panes_.emplace(*this);
+    addCommands();
+    qApp->installEventFilter(this);
+
+    CVEXAApp& application = app();
+    application.session.stateChanged.listen(listening_, [this](State old) { stateChanged(old); });
+    application.session.buildStarting.listen(listening_, [this] { pane(Command::outputPane).ShowPane(true); });
+    application.projectEvents.opened.listen(listening_, [this] { updateTitle(); });
+    application.projectEvents.settingsChanged.listen(listening_, [this] { updateTitle(); });
+    application.documents.activated.listen(listening_, [this](CVexaDocument*) { updateTitle(); });
+    application.documents.titleChanged.listen(listening_, [this](CVexaDocument&) { updateTitle(); });
+}
+
+// The views go while the frame is still whole: they may ask for it.
+CMainFrame::~CMainFrame() {
+    qApp->removeEventFilter(this);
+    listening_.end();
+    hide();
+    panes_->destroyViews();
+}
+
+std::vector<std::pair<Command, QWidget*>> CMainFrame::bars() const {
+    return {{Command::projectBar, projectBar_},
+            {Command::debugBar, debugBar_},
+            {Command::searchBar, searchBar_},
+            {Command::keyBar, keyBar_},
+            {Command::statusBar, status_}};
+}
+
+void CMainFrame::addCommands() {
+    CommandRouter& commands = app().commands;
+    commands.takeKeys(*this);
+    commands.on(Command::exit, [this] { close(); });
+    commands.on(Command::resetLayout, [this] { resetLayout(); });
+    for (const auto& [command, bar] : bars())
+        commands.on(command, [bar = bar] { bar->setVisible(bar->isHidden()); }).checkedIf([bar = bar] {
+            return !bar->isHidden();
+        });
+    connect(&pane(Command::chatPane), &QDockWidget::visibilityChanged, this, [this](bool isVisible) {
+        if (isVisible) menus_->SetChatBadge(0);
+    });
+}
+
+void CMainFrame::LoadFrame() {
+    resize(screen()->availableSize() * 0.85);
+    defaultLayout_ = saveState();
+    const bool isKnown = settingsKey(layoutSection("Workspace")).exists();
+    exchangeLayout(CSettingsHelper::load);
+    panes_->LoadPaneVisibility(Mode::noProject);
+    stateChanged(State::noProject);
+    isKnown ? show() : showMaximized();
+}
+
+void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {
+    CSettingsHelper workspace(direction, settingsKey(layoutSection("Workspace")));
+    std::string geometry = saveGeometry().toHex().toStdString(), state = saveState().toHex().toStdString();
+    const std::string geometryNow = geometry, stateNow = state;
+    workspace("Geometry", geometry);
+    workspace("State", state);
+    if (geometry != geometryNow) restoreGeometry(QByteArray::fromHex(geometry.c_str()));
+    if (state != stateNow) restoreState(QByteArray::fromHex(state.c_str()));
+    for (const auto& [command, bar] : bars()) {
+        bool isShown = workspace.isLoading() || !bar->isHidden();
+        workspace.subSection("_Bar_" + (bar == status_ ? "Statusbar" : fromQt(bar->windowTitle())))("Visible", isShown);
+        bar->setVisible(isShown);
+    }
+    panes_->exchange(workspace);
+}
+
+void CMainFrame::resetLayout() {
+    panes_->reset([this] { restoreState(defaultLayout_); });
+    for (const auto& [command, bar] : bars())
+        bar->show();
+    panes_->LoadPaneVisibility(modeOf(app().session.state()));
+}
+
+void CMainFrame::stateChanged(State old) {
+    const State state = app().session.state();
+    if (modeOf(old) != modeOf(state) && !isClosing_) {
+        panes_->SavePaneVisibility(modeOf(old));
+        panes_->LoadPaneVisibility(modeOf(state));
+        centralWidget()->update();
+    }
+    if (std::string label = app().session.statusText().label; !label.empty()) label_ = std::move(label);
+    updateTitle();
+    if (old == State::running && IsStoppedState(state)) QApplication::alert(this, 1000);
+}
+
+// "demo (simulator) BREAK - VEXA - main"
+void CMainFrame::updateTitle() {
+    std::string title = "VEXA";
+    if (app().project && app().session.state() != State::noProject) {
+        IPlixFile& file = app().project->file();
+        title = text::format("%s (%s) %s - %s", com::get(file, &IPlixFile::get_ProjectName),
+                             com::get(file, &IPlixFile::get_PlatformName), label_, title);
+    }
+    if (const CVexaDocument* document = app().documents.GetActiveDocument()) title += " - " + document->title();
+    setWindowTitle(toQt(title));
+}
+
+QWidget* CMainFrame::showButton(Command command) const {
+    for (QToolBar* bar : {projectBar_, debugBar_})
+        if (QWidget* button = bar->widgetForAction(app().commands.action(command))) return bar->show(), button;
+    return nullptr;
+}
+
+QMenu* CMainFrame::createPopupMenu() {
+    auto* menu = new QMenu(this);
+    app().commands.fill(*menu, barsMenu());
+    Q_EMIT menu->aboutToShow(); // Qt doesn't open one that is empty
+    return menu;
+}
+
+bool CMainFrame::event(QEvent* event) {
+    switch (event->type()) {
+    case QEvent::Move:
+    case QEvent::Resize: app().attempt(moved); break;
+    case QEvent::WindowActivate: QTimer::singleShot(0, this, [this] { activated(); }); break;
+    case QEvent::WindowDeactivate: keyBar_->UpdateLabels({}); break;
+    default: break;
+    }
+    return QMainWindow::event(event);
+}
+
+void CMainFrame::activated() {
+    status_->showLockKeys();
+    if (app().preferences.TrackExternalChanges && !isClosing_ && !QApplication::activeModalWidget())
+        app().attempt(checkOutsideChanges);
+}
+
+// The modifier and lock keys, whichever window gets them.
+bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
+    if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) || !watched->isWindowType())
+        return false;
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    switch (key.key()) {
+    case Qt::Key_Shift:
+    case Qt::Key_Control:
+    case Qt::Key_Alt:
+    case Qt::Key_Meta:
+        keyBar_->UpdateLabels(key.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
+        break;
+    case Qt::Key_CapsLock:
+    case Qt::Key_NumLock: status_->showLockKeys(); break;
+    }
+    return false;
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event) {
+    event->ignore();
+    app().attempt([&] {
+        if (!app().session.ConfirmStop() || !app().SaveAllModified()) return;
+        isClosing_ = true;
+        event->accept();
+        panes_->SavePaneVisibility(modeOf(app().session.state()));
+        storeSettings([this] { exchangeLayout(CSettingsHelper::save); });
+        app().projects->CloseProject();
+    });
+}
+
+static std::string droppedProject(const QDropEvent& event) {
+    for (const QUrl& url : event.mimeData()->urls())
+        if (url.isLocalFile() && url.fileName().endsWith(".kpr", Qt::CaseInsensitive)) return fromQt(url.toLocalFile());
+    return {};
+}
+
+void CMainFrame::dragEnterEvent(QDragEnterEvent* event) { event->setAccepted(!droppedProject(*event).empty()); }
+
+void CMainFrame::dropEvent(QDropEvent* event) {
+    QTimer::singleShot(
+        0, this, [path = droppedProject(*event)] { app().attempt([&] { app().projects->OpenDocumentFile(path); }); });
+}
+
+}

@@ -1,0 +1,100 @@
+#include "vexa/shell/help/help.h"
+
+#include "common/look/qt_text.h"
+#include "system/files.h"
+#include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
+#include "vexa/shell/help/help_window.h"
+#include "vexa/shell/help/splash_screen.h"
+
+#include <QApplication>
+#include <QDesktopServices>
+#include <QKeyEvent>
+#include <QShortcut>
+#include <QUrl>
+
+namespace vexa {
+
+namespace {
+
+// Over a modal dialog only a window that belongs to it can be used.
+HelpWindow& openHelpWindow() {
+    QWidget* owner = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : &app().frame();
+    QPointer<HelpWindow>& window = app().one<QPointer<HelpWindow>>();
+    if (window && window->parentWidget() != owner) delete window;
+    if (!window) window = new HelpWindow(helpFolder(), owner);
+    window->show();
+    window->raise();
+    window->activateWindow();
+    return *window;
+}
+
+// The explorer knows nothing of the manual.
+class ExplorerHelp : public QObject {
+public:
+    ExplorerHelp() { qApp->installEventFilter(this); }
+
+    bool eventFilter(QObject*, QEvent* event) override {
+        const bool isAsked = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F1 &&
+                             app().session.isSelectingTarget();
+        if (isAsked) app().attempt([] { ShowPaneHelp(HelpTopic::deviceExplorer); });
+        return isAsked;
+    }
+};
+
+}
+
+std::string pageOf(HelpTopic topic) {
+    constexpr const char* names[] = {
+        "index",
+        "pane_output",
+        "device_explorer",
+        "dialog_add_new_file",
+        "dialog_add_existing_file",
+        "dialog_change_type",
+        "pane_watch",
+        "pane_bookmarks",
+        "pane_breakpoints",
+        "pane_call_stack",
+        "pane_project",
+        "pane_locals",
+        "dialog_condition",
+        "pane_files",
+        "dialog_new_project",
+        "dialog_project_settings",
+        "pane_file",
+        "dialog_definitions",
+    };
+    return names[int(topic)] + std::string(".htm");
+}
+
+std::string& helpFolder() {
+    static std::string folder = path::full(files::programFolder() + "../docs") + "/";
+    return folder;
+}
+
+void ShowPaneHelp(HelpTopic topic) { openHelpWindow().showPage(toQt(pageOf(topic))); }
+
+void ShowHelpKeyword(const std::string& keyword) {
+    keyword.empty() ? ShowPaneHelp(HelpTopic::contents) : openHelpWindow().showKeyword(toQt(keyword));
+}
+
+void setHelpTopic(QWidget* window, HelpTopic topic) {
+    const auto show = [topic] { app().attempt([topic] { ShowPaneHelp(topic); }); };
+    if (qobject_cast<QDialog*>(window))
+        QObject::connect(new QShortcut(Qt::Key_F1, window), &QShortcut::activated, show);
+    else
+        app().commands.on(window, Command::contextHelp, show);
+}
+
+void installHelp(CVEXAApp& application) {
+    CommandRouter& commands = application.commands;
+    for (const Command command : {Command::manual, Command::contextHelp})
+        commands.on(command, [] { ShowPaneHelp(HelpTopic::contents); });
+    commands.on(Command::onlineSupport, [] { QDesktopServices::openUrl(QUrl(toQt(webSetting("SupportPage")))); })
+        .enabledIf([] { return !webSetting("SupportPage").empty(); });
+    commands.on(Command::about, [] { CVexaSplashScreen(&app().frame()).exec(); });
+    application.one<ExplorerHelp>();
+}
+
+}

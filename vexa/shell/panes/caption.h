@@ -1,0 +1,25 @@
+#pragma once
+
+#include "common/look/look.h"
+
+#include <QWidget>
+
+namespace vexa {
+
+class CVexaDockablePane;
+
+// A pane's name, and the buttons that float, pin and close it. It is lighter while the focus is in the content.
+class PaneCaption : public QWidget {
+public:
+    PaneCaption(CVexaDockablePane& pane, const QWidget& content);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    void addButton(look::Glyph glyph, const QString& tip, std::function<void()> action);
+
+    const QWidget& content_;
+};
+
+}

@@ -1,0 +1,75 @@
+#include "vexa/shell/panes/pane.h"
+
+#include "common/look/look.h"
+#include "vexa/shell/panes/caption.h"
+#include "vexa/shell/panes/slide_out.h"
+
+#include <QVBoxLayout>
+
+namespace vexa {
+
+namespace {
+
+// Gives every pane the same first size, whatever its view would like.
+class Holder : public QWidget {
+public:
+    explicit Holder(QSize size) : size_(size) { (new QVBoxLayout(this))->setContentsMargins({}); }
+    QSize sizeHint() const override { return size_; }
+
+private:
+    const QSize size_;
+};
+
+}
+
+CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, EdgeStrips& strips)
+    : QDockWidget(caption, &strips.frame()), command(command), strips_(strips) {
+    const bool isFixed = command == Command::chatPane;
+    const int line = fontMetrics().height();
+    holder_ = new Holder(QSize(isFixed ? 22 * line : 18 * line, 10 * line));
+    setObjectName(caption);
+    setWindowIcon(look::icon(infoOf(command).icon));
+    if (isFixed) setFeatures(NoDockWidgetFeatures);
+    setTitleBarWidget(new PaneCaption(*this, *holder_));
+    setWidget(holder_);
+    hide();
+}
+
+void CVexaDockablePane::setContent(QWidget* view) {
+    view->setAccessibleName(windowTitle());
+    holder_->layout()->addWidget(view);
+    holder_->setFocusProxy(view);
+}
+
+void CVexaDockablePane::ShowPane(bool show, bool activate) {
+    isRequested_ = show;
+    if (slideOut_) {
+        slideOut_->setOffered(show);
+        if (show && activate) slideOut_->slideOut();
+    } else {
+        setVisible(show);
+        if (show) raise();
+    }
+    if (show && activate) holder_->setFocus();
+}
+
+void CVexaDockablePane::setAtEdge(bool isAtEdge) {
+    if (isAtEdge == this->isAtEdge()) return;
+    if (isAtEdge) {
+        setFloating(false);
+        hide();
+        slideOut_ = new SlideOut(*this, *holder_, strips_);
+    } else {
+        setWidget(holder_);
+        holder_->show();
+        std::exchange(slideOut_, nullptr)->retire();
+    }
+    ShowPane(isRequested_);
+}
+
+void CVexaDockablePane::closeEvent(QCloseEvent* event) {
+    isRequested_ = false;
+    QDockWidget::closeEvent(event);
+}
+
+}

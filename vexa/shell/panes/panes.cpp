@@ -1,0 +1,119 @@
+#include "vexa/shell/panes/panes.h"
+
+#include "vexa/shell/application.h"
+
+#include <QTabWidget>
+#include <ranges>
+
+namespace vexa {
+
+namespace {
+
+struct PaneInfo {
+    Command command;
+    const char* caption;
+    Qt::DockWidgetArea side;
+    std::optional<Mode> shownFrom; // until the user decides otherwise
+    Command tabBeside = Command::none;
+};
+
+const PaneInfo table[] = {
+    {Command::chatPane, "Chat", Qt::RightDockWidgetArea, {}},
+    {Command::filesPane, "Files", Qt::LeftDockWidgetArea, Mode::editing},
+    {Command::projectBrowserPane, "Browser - Project", Qt::LeftDockWidgetArea, Mode::editing},
+    {Command::fileBrowserPane, "Browser - File", Qt::LeftDockWidgetArea, Mode::editing, Command::projectBrowserPane},
+    {Command::outputPane, "Output", Qt::BottomDockWidgetArea, Mode::debugging},
+    {Command::watchPane, "Watch", Qt::BottomDockWidgetArea, Mode::debugging, Command::outputPane},
+    {Command::localsPane, "Locals", Qt::BottomDockWidgetArea, Mode::debugging, Command::outputPane},
+    {Command::callStackPane, "Call Stack", Qt::BottomDockWidgetArea, Mode::debugging, Command::outputPane},
+    {Command::breakpointsPane, "Breakpoints", Qt::BottomDockWidgetArea, Mode::debugging, Command::outputPane},
+    {Command::memoryPane, "Memory", Qt::BottomDockWidgetArea, {}, Command::outputPane},
+    {Command::registersPane, "Registers", Qt::BottomDockWidgetArea, {}, Command::outputPane},
+    {Command::disassemblyPane, "Disassembly", Qt::BottomDockWidgetArea, {}, Command::outputPane},
+    {Command::bookmarksPane, "Bookmarks", Qt::RightDockWidgetArea, {}},
+};
+
+bool followsMode(const PaneInfo& pane) {
+    return pane.command != Command::chatPane && app().commands.exists(pane.command);
+}
+
+settings::Key visibilityKey(Mode mode) {
+    constexpr const char* names[] = {"No Project", "Edit", "Debug"};
+    return settingsKey(layoutSection("IDE State")).child(names[int(mode)]);
+}
+
+}
+
+std::string layoutSection(std::string_view name) {
+    return std::string(name) + (app().preferences.isAdvanced ? " (Advanced)" : "");
+}
+
+Panes::Panes(QMainWindow& frame) : strips_(frame) {
+    frame.setDockNestingEnabled(true);
+    frame.setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
+    frame.setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
+    for (const PaneInfo& info : table) {
+        auto* pane = panes_.emplace_back(new CVexaDockablePane(info.command, info.caption, strips_));
+        frame.addDockWidget(info.side, pane);
+        if (info.tabBeside != Command::none) frame.tabifyDockWidget(&(*this)[info.tabBeside], pane);
+        app().commands.on(info.command, [pane] { pane->ShowPane(!pane->IsVisible(), true); }).checkedIf([pane] {
+            return pane->IsVisible();
+        });
+    }
+    // The browsers have more to show than the files.
+    frame.resizeDocks({&(*this)[Command::filesPane], &(*this)[Command::projectBrowserPane]}, {200, 300}, Qt::Vertical);
+}
+
+CVexaDockablePane& Panes::operator[](Command command) const {
+    return **std::ranges::find(panes_, command, &CVexaDockablePane::command);
+}
+
+void Panes::SavePaneVisibility(Mode mode) const {
+    const auto isStored = [&](const PaneInfo& info) {
+        const bool stored =
+            visibilityKey(mode).number(infoOf(info.command).text).value_or(info.shownFrom && mode >= info.shownFrom);
+        return !followsMode(info) || stored == (*this)[info.command].IsVisible();
+    };
+    if (visibilityKey(mode).exists() && std::ranges::all_of(table, isStored)) return; // no run waits for the disk
+    storeSettings([&] {
+        for (const PaneInfo& info : table | std::views::filter(followsMode))
+            visibilityKey(mode).set(infoOf(info.command).text, int32_t((*this)[info.command].IsVisible()));
+    });
+}
+
+// Backwards, so that the first of a group's tabs ends up in front.
+void Panes::LoadPaneVisibility(Mode mode) {
+    const settings::Key key = visibilityKey(mode);
+    for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
+        (*this)[info.command].ShowPane(
+            key.number(infoOf(info.command).text).value_or(info.shownFrom && mode >= info.shownFrom));
+}
+
+void Panes::reset(const std::function<void()>& arrange) {
+    storeSettings([] { settingsKey(layoutSection("IDE State")).remove(); });
+    for (CVexaDockablePane* pane : panes_)
+        pane->setAtEdge(false);
+    arrange();
+    (*this)[Command::chatPane].ShowPane(app().preferences.isAdvanced);
+}
+
+void Panes::destroyViews() {
+    for (CVexaDockablePane* pane : panes_)
+        delete pane->content();
+}
+
+void Panes::exchange(CSettingsHelper& workspace) {
+    CSettingsHelper edges = workspace.subSection("Auto Hide");
+    for (CVexaDockablePane* pane : panes_) {
+        bool isAtEdge = pane->isAtEdge();
+        edges(infoOf(pane->command).text, isAtEdge);
+        pane->setAtEdge(isAtEdge);
+    }
+    CVexaDockablePane& chat = (*this)[Command::chatPane];
+    bool hasChat = workspace.isLoading() ? app().preferences.isAdvanced : chat.IsVisible();
+    workspace("Chat", hasChat);
+    chat.ShowPane(hasChat);
+    strips_.update();
+}
+
+}

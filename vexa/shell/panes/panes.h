@@ -1,0 +1,34 @@
+#pragma once
+// The thirteen panes, and which of them each mode shows.
+
+#include "vexa/core/running/state.h"
+#include "vexa/core/settings_helper.h"
+#include "vexa/shell/panes/pane.h"
+#include "vexa/shell/panes/slide_out.h"
+
+namespace vexa {
+
+class Panes {
+public:
+    explicit Panes(QMainWindow& frame); // docked as at the first start, all hidden
+
+    CVexaDockablePane& operator[](Command command) const;
+
+    void SavePaneVisibility(Mode mode) const;
+    void LoadPaneVisibility(Mode mode);
+    // Forgets what the user has chosen in all modes. In between, `arrange` puts the panes in their places.
+    void reset(const std::function<void()>& arrange);
+    void destroyViews();
+
+    // What Qt's state of the frame doesn't tell.
+    void exchange(CSettingsHelper& workspace);
+
+private:
+    EdgeStrips strips_;
+    std::vector<CVexaDockablePane*> panes_;
+};
+
+// "Workspace", or "Workspace (Advanced)".
+std::string layoutSection(std::string_view name);
+
+}

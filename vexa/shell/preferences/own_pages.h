@@ -1,0 +1,10 @@
+#pragma once
+
+#include "vexa/shell/preferences/page.h"
+
+namespace vexa {
+
+// "General", "Compiler" and "Debugger".
+void addOwnPages(PreferencePages& pages);
+
+}

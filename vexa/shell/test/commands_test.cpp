@@ -1,0 +1,32 @@
+#include "vexa/testing/ide.h"
+
+#include <QLineEdit>
+#include <gmock/gmock.h>
+
+using namespace vexa;
+
+TEST(Commands, GoToTheFocusFirstAndDoNothingWhenDisabled) {
+    Ide ide({});
+    auto* field = new QLineEdit;
+    app().frame().pane(Command::watchPane).setContent(field);
+    std::string done;
+    bool isEnabled = true;
+    app().commands.on(Command::comment, [&] { done += "application "; });
+    app().commands.on(field, Command::comment, [&] { done += "field "; }).enabledIf([&] { return isEnabled; });
+
+    ide.run(Command::comment);
+    app().frame().pane(Command::watchPane).ShowPane(true, true);
+    ide.run(Command::comment);
+    isEnabled = false;
+    ide.run(Command::comment);
+    delete field;
+    QTest::keyClick(&app().frame(), Qt::Key_K, Qt::ControlModifier);
+    EXPECT_EQ(done, "application field application ");
+}
+
+TEST(Commands, AFailureIsToldAndTheIdeGoesOn) {
+    Ide ide({});
+    app().commands.on(Command::comment, [] { throw com::ComError(E_FAIL, u"no luck"); });
+    ide.run(Command::comment);
+    EXPECT_THAT(ide.user.heard, testing::ElementsAre("no luck"));
+}

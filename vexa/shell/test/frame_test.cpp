@@ -1,0 +1,238 @@
+#include "vexa/shell/frame/document_area.h"
+#include "vexa/shell/help/help.h"
+#include "vexa/shell/preferences/sheet.h"
+#include "vexa/testing/ide.h"
+
+#include <QListWidget>
+#include <QMenuBar>
+#include <QTabWidget>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTextBrowser>
+#include <QToolButton>
+#include <gmock/gmock.h>
+
+using namespace vexa;
+using testing::ElementsAre;
+
+namespace {
+
+// A document that is one line of text.
+class LineDocument : public CVexaDocument {
+public:
+    explicit LineDocument(IPlixItem& item) : CVexaDocument(item) { setView(&line); }
+    bool Load() override {
+        if (files::isFile(path())) line.setText(files::readText(path()).c_str());
+        return files::isFile(path());
+    }
+    bool OnSaveDocument() override {
+        files::replace(path(), line.text().toStdString());
+        SetModifiedFlag(false);
+        return true;
+    }
+    QLineEdit& line = *new QLineEdit;
+};
+
+// Three such files, all open.
+class Frame : public testing::Test, public OpenProject {
+protected:
+    Frame() {
+        app().documents.GetTemplateByKind("Basic").createDocument = [](IPlixItem& item) {
+            return std::make_unique<LineDocument>(item);
+        };
+        com::check(plix_->Load(Bstr(ide.newProject({{"a.kbs", "a"}, {"b.kbs", "b"}, {"c.kbs", "c"}}))));
+        app().project = this;
+        app().session.enterEditing();
+        for (const char* name : {"a.kbs", "b.kbs", "c.kbs"})
+            documents.push_back(static_cast<LineDocument*>(app().documents.OpenDocumentByPath(name)));
+    }
+    ~Frame() override { ide.quit(); }
+
+    IPlixFile& file() const override { return *plix_; }
+    Transport transport() const override { return {"UDP", "", ""}; }
+    Variant GetBrowseDialogInput() const override { return {}; }
+    std::string platformVersion() const override { return {}; }
+    size_t maxCodeBreakpoints() const override { return 16; }
+    uint64_t sectorSize() const override { return 0; }
+    uint64_t ramSize() const override { return 0; }
+    void SetModifiedFlag() override {}
+    bool IsModified() const override { return false; }
+    bool SaveModified() override { return true; }
+
+    const Ref<IPlixFile> plix_ = com::create<IPlixFile>(CLSID_PlixFile);
+    Ide ide{{}};
+    std::vector<LineDocument*> documents;
+};
+
+QString entriesOf(int menuNumber) {
+    QMenu& menu = *app().frame().menus().actions()[menuNumber]->menu();
+    Q_EMIT menu.aboutToShow();
+    QStringList texts;
+    for (const QAction* action : menu.actions())
+        texts << (action->isEnabled() ? "%1" : QString("(%1)")).arg(action->text().remove('&').section('\t', 0, 0));
+    return texts.join(',');
+}
+
+bool shows(Command pane) { return app().frame().pane(pane).IsVisible(); }
+
+}
+
+TEST_F(Frame, MenusAndTitleFollowStateAndDocuments) {
+    documents[2]->SetModifiedFlag(true);
+    EXPECT_EQ(app().frame().windowTitle(), "demo (simulator) Editing - VEXA - c *");
+    ide.run(Command::showFileExtension);
+    EXPECT_EQ(entriesOf(6), "Close All,Close All But This,,Show File Extension,,1 a.kbs,2 b.kbs,3 c.kbs *");
+    EXPECT_TRUE(entriesOf(0).contains(",Save c.kbs,Save All,Close,"));
+    EXPECT_TRUE(entriesOf(4).startsWith(
+        "Select/Manage Target,Start KvOS Simulator,,Run,(Pause),Restart,(Stop Build/Upload/Debug),"
+        "Sync Debug,,(Step Into),(Step Over),(Step Out),(Run to Cursor)"));
+    EXPECT_EQ(widgetNamed<QLabel>(app().frame(), "Target").text(), "UDP://");
+}
+
+TEST_F(Frame, ClosingAsksOnlyAboutWhatWouldBeLost) {
+    for (LineDocument* document : documents) {
+        document->line.setText("new");
+        document->SetModifiedFlag(true);
+    }
+    ide.user.answers = {std::nullopt, true, false};
+    ide.run(Command::closeAllButThis);
+    EXPECT_EQ(app().documents.all().size(), 3);
+    ide.run(Command::closeAllButThis);
+    EXPECT_THAT(ide.user.heard,
+                ElementsAre("Save changes to a.kbs?", "Save changes to a.kbs?", "Save changes to b.kbs?"));
+    EXPECT_THAT(app().documents.all(), ElementsAre(documents[2]));
+    EXPECT_EQ(files::readText(ide.home / "demo/a.kbs") + files::readText(ide.home / "demo/b.kbs"), "newb");
+
+    std::filesystem::remove_all(ide.home / "demo");
+    ide.run(Command::save);
+    EXPECT_THAT(ide.user.heard.back(), testing::HasSubstr("c.kbs: error F000"));
+    EXPECT_TRUE(documents[2]->IsModified());
+}
+
+TEST_F(Frame, ChangesFromOutsideAreAskedAboutOnce) {
+    const auto changeAll = [&](const char* text, int seconds) {
+        for (LineDocument* document : documents) {
+            files::replace(document->path(), text);
+            std::filesystem::last_write_time(document->path(), std::filesystem::file_time_type::clock::now() +
+                                                                   std::chrono::seconds(seconds));
+        }
+    };
+    const auto comeBack = [] {
+        QEvent activation(QEvent::WindowActivate);
+        QApplication::sendEvent(&app().frame(), &activation);
+        QTest::qWait(20);
+    };
+    DialogAnswers answers;
+    changeAll("first", 10);
+    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "No to All"); });
+    comeBack();
+    comeBack();
+    EXPECT_EQ(documents[2]->line.text(), "c");
+    changeAll("second", 20);
+    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "No"); });
+    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "Yes to All"); });
+    comeBack();
+    EXPECT_EQ(documents[0]->line.text() + documents[1]->line.text() + documents[2]->line.text(), "asecondsecond");
+}
+
+TEST_F(Frame, ATabAtTheEdgeMakesAGroupThatGoesWithItsLastTab) {
+    auto& area = *static_cast<DocumentArea*>(app().frame().centralWidget());
+    area.moveDocument(*documents[0], {area.width() - 5, 100});
+    ASSERT_EQ(area.count(), 2);
+    EXPECT_TRUE(documents[0]->line.isVisible() && documents[2]->line.isVisible());
+    EXPECT_EQ(app().documents.GetActiveDocument(), documents[0]);
+    ide.run(Command::closeFile);
+    EXPECT_EQ(area.count(), 1);
+    EXPECT_EQ(app().documents.GetActiveDocument(), documents[2]);
+}
+
+TEST_F(Frame, TheLayoutComesBackUntilItIsReset) {
+    EXPECT_TRUE(shows(Command::filesPane) && !shows(Command::outputPane));
+    ide.run(Command::bookmarksPane);
+    ide.run(Command::keyBar);
+    app().frame().pane(Command::filesPane).setAtEdge(true);
+    app().frame().pane(Command::bookmarksPane).setFloating(true);
+    ide.quit();
+
+    ide.start();
+    EXPECT_FALSE(shows(Command::bookmarksPane));
+    app().project = this;
+    app().session.enterEditing();
+    CMainFrame& frame = app().frame();
+    EXPECT_TRUE(frame.pane(Command::bookmarksPane).isVisible() && frame.pane(Command::bookmarksPane).isFloating());
+    EXPECT_TRUE(widgetNamed(frame, "Files").isVisible());
+    EXPECT_FALSE(widgetNamed(frame, "F5: Run").isVisible());
+
+    ide.run(Command::resetLayout);
+    EXPECT_TRUE(frame.pane(Command::filesPane).isVisible() && widgetNamed(frame, "F5: Run").isVisible());
+    EXPECT_FALSE(shows(Command::bookmarksPane) || frame.pane(Command::bookmarksPane).isFloating());
+}
+
+TEST(KeyBar, FollowsTheModifiers) {
+    Ide ide({}, {true, "", ""});
+    EXPECT_NO_THROW(widgetNamed(app().frame(), "F6"));
+    QTest::keyPress(app().frame().windowHandle(), Qt::Key_Shift);
+    EXPECT_NO_THROW(widgetNamed(app().frame(), "F5: Stop"));
+    QTest::keyRelease(app().frame().windowHandle(), Qt::Key_Shift, Qt::ShiftModifier);
+    QTest::keyPress(app().frame().windowHandle(), Qt::Key_Control);
+    EXPECT_NO_THROW(widgetNamed(app().frame(), "F12: Step Instruction"));
+    QTest::keyRelease(app().frame().windowHandle(), Qt::Key_Control, Qt::ControlModifier);
+}
+
+TEST(Preferences, APageThatRefusesStaysOpen) {
+    Ide ide({});
+    CPreferencesDlg sheet(PreferencesPage::debugger);
+    sheet.show();
+    click(sheet, "Write debug prints to file:");
+    sheet.showPage(PreferencesPage::compiler);
+    click(sheet, "Show compiler warnings");
+    click(sheet, "OK");
+    EXPECT_THAT(ide.user.heard, ElementsAre("Path for debug trace file cannot be empty"));
+    click(sheet, "Defaults");
+    click(sheet, "OK");
+    EXPECT_FALSE(sheet.isVisible());
+    EXPECT_EQ(settingsKey("Preferences").number("ShowCompilerWarnings"), 0);
+}
+
+TEST(Updates, OnlyARealAnswerCounts) {
+    Ide ide({});
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    QByteArray reply;
+    QObject::connect(&server, &QTcpServer::newConnection, [&] {
+        QTcpSocket* client = server.nextPendingConnection();
+        QObject::connect(client, &QTcpSocket::readyRead,
+                         [&, client] { client->write("HTTP/1.0 " + reply), client->close(); });
+    });
+    const auto check = [&](const char* answer) {
+        reply = answer;
+        ide.run(Command::checkForUpdates);
+        const QWidget& dialog = *app().frame().findChild<QDialog*>("Updates");
+        EXPECT_TRUE(eventually([&] { return !labelsOf(dialog).startsWith("Checking"); }));
+        return labelsOf(dialog).section("<br>", 0, 0);
+    };
+    EXPECT_EQ(check(""), "Could not check for updates.");
+    settingsKey("Web").set("VersionFile", text::format("http://127.0.0.1:%d/", server.serverPort()));
+    EXPECT_EQ(check("404 Not Found\r\n\r\n404"), "Could not check for updates.");
+    EXPECT_EQ(check("200 OK\r\n\r\n5.4.50beta"), "VEXA is up to date.");
+    EXPECT_EQ(check("200 OK\r\n\r\n5.4.51\r\n<b>"), "A new version of VEXA is available (5.4.51&lt;b&gt;).");
+    EXPECT_TRUE(entriesOf(7).contains("New Update Available..."));
+}
+
+TEST(Help, OpensTopicsAndKeywords) {
+    Ide ide({});
+    const std::string installed = std::exchange(helpFolder(), ide.home / "");
+    for (const char* page : {"index", "pane_watch", "errors"})
+        files::replace(ide.home / (page + std::string(".htm")), page);
+    files::replace(ide.home / "keywords.txt", "Dim=basic.htm\nC1006=errors.htm#C1006\nWhile=basic.htm\n");
+    const auto page = [] { return app().frame().findChild<QTextBrowser*>()->toPlainText(); };
+    ShowPaneHelp(HelpTopic::watch);
+    EXPECT_EQ(page(), "pane_watch");
+    ShowHelpKeyword("c1006");
+    EXPECT_EQ(page(), "errors");
+    ShowPaneHelp(HelpTopic::locals);
+    EXPECT_EQ(page(), "index");
+    ShowHelpKeyword("else");
+    EXPECT_EQ(app().frame().findChild<QListWidget*>()->currentItem()->text(), "While");
+    helpFolder() = installed;
+}

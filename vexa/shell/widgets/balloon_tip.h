@@ -1,0 +1,13 @@
+#pragma once
+
+class QLabel;
+class QString;
+
+namespace vexa {
+
+struct CToolTipHelper {
+    // A click on the label's link, "<a href>?</a>", shows a small frame with the title and the plain text below it.
+    static void AddBalloonTip(QLabel* label, const QString& title, const QString& text);
+};
+
+}

@@ -1,0 +1,64 @@
+#include "vexa/shell/widgets/file_icons.h"
+
+#include "common/look/look.h"
+#include "system/path.h"
+#include "system/text.h"
+
+#include <QPainter>
+
+namespace vexa {
+
+// A letter on a rounded square: filled for a source, outlined for a header.
+static QIcon lettered(const char* letter, const QColor& colour, bool isFilled) {
+    QIcon icon;
+    for (const int size : {16, 32, 64}) {
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(size / 16.0, size / 16.0);
+        painter.setPen(colour);
+        painter.setBrush(isFilled ? colour : look::colours::paper);
+        painter.drawRoundedRect(QRectF(1.5, 1.5, 13, 13), 2, 2);
+        QFont font;
+        font.setPixelSize(10);
+        font.setBold(true);
+        painter.setFont(font);
+        painter.setPen(isFilled ? look::colours::paper : colour);
+        painter.drawText(QRectF(1, 1, 14, 14), Qt::AlignCenter, letter);
+        painter.end();
+        icon.addPixmap(picture);
+    }
+    return icon;
+}
+
+static QIcon iconOf(const std::string& extension) {
+    constexpr QColor basic = look::colours::accent, c{142, 68, 173};
+    if (extension == ".kbs") return lettered("B", basic, true);
+    if (extension == ".kbh" || extension == ".kph") return lettered("B", basic, false);
+    if (extension == ".kc") return lettered("C", c, true);
+    if (extension == ".kh") return lettered("C", c, false);
+
+    constexpr std::pair<std::string_view, const char*> themed[] = {
+        {".kpr.", "project-development"},
+        {".xtxt.", "configure"},
+        {".html.htm.", "text-html"},
+        {".css.", "text-css"},
+        {".js.vbs.", "text-x-script"},
+        {".txt.cfg.ini.", "text-plain"},
+        {".bmp.png.jpg.jpeg.gif.ico.", "image-x-generic"},
+        {".font.", "font-ttf"},
+    };
+    for (const auto& [extensions, name] : themed)
+        if (!extension.empty() && extensions.find(extension + ".") != extensions.npos) return look::icon(name);
+    return look::icon("application-octet-stream");
+}
+
+QIcon fileIcon(std::string_view path) {
+    static auto& icons = *new std::map<std::string, QIcon>; // never destroyed: pictures can't outlive the application
+    const std::string extension = text::lower(path::extensionOf(path));
+    if (!icons.contains(extension)) icons[extension] = iconOf(extension);
+    return icons[extension];
+}
+
+}
