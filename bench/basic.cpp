@@ -1,6 +1,6 @@
 #include "bench/basic_program.h"
 #include "bevo/compiler.h"
-#include "bevo/memory.h"
+#include "common/tools/memory.h"
 #include "testing/temporary_folder.h"
 
 #include <benchmark/benchmark.h>

@@ -1,7 +1,7 @@
 #include "bevo/compiler.h"
-#include "bevo/memory.h"
 #include "common/tools/command_line.h"
 #include "common/tools/listing.h"
+#include "common/tools/memory.h"
 #include "common/tools/tool_error.h"
 #include "system/files.h"
 #include "system/path.h"

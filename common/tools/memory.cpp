@@ -1,4 +1,4 @@
-#include "bevo/memory.h"
+#include "common/tools/memory.h"
 
 #include <cstddef>
 #include <cstdint>
