@@ -333,22 +333,27 @@ std::string ProgramMachine::platformHeader() {
                                  number - 2, number - 1);
 }
 
-std::string ProgramMachine::compile(const std::string& source, const std::string& object,
+void ProgramMachine::addFile(const std::string& name, std::string_view text) { files::replace(folder_ / name, text); }
+
+std::string ProgramMachine::compile(const Source& source, const std::string& object,
                                     const std::vector<std::string>& options) {
-    files::replace(folder_ / "platform.kph", platformHeader());
-    files::replace(folder_ / "program.kbs", source);
+    const bool isC = source.language == Language::c;
+    const std::string name = isC ? "program.kc" : "program.kbs";
+    if (!files::exists(folder_ / "platform.kph")) addFile("platform.kph", platformHeader());
+    addFile(name, source.text);
     std::vector<std::string> command{
-        programPath("bevo"),           "program.kbs", "-pplatform.kph", "-o" + object, text::format("-c%d", codeBits),
+        programPath(isC ? "cevo" : "bevo"), name, "-pplatform.kph", "-o" + object, text::format("-c%d", codeBits),
         text::format("-a%d", dataBits)};
     command.insert(command.end(), options.begin(), options.end());
-    return process::run(command, folder_ / "").output;
+    const process::Result result = process::run(command, folder_ / "");
+    return result.exitCode && result.output.empty() ? text::format("[exit code %d]", result.exitCode) : result.output;
 }
 
 // Leaves in the output what went wrong.
-bool ProgramMachine::build(const std::vector<std::string>& sources, const std::vector<std::string>& options) {
+bool ProgramMachine::build(const std::vector<Source>& sources, const std::vector<std::string>& options) {
     output.clear();
     program_ = com::create<IMofaFile>(u"mofa.mofafile");
-    for (const std::string& source : sources) {
+    for (const Source& source : sources) {
         const std::string object = folder_ / "program.obj";
         output = compile(source, object, options);
         if (!output.empty()) return false;
@@ -445,8 +450,13 @@ uint32_t ProgramMachine::addressOf(const std::string& variable) const {
 }
 
 std::string ProgramMachine::run(const std::string& source, const std::vector<std::string>& otherSources) {
-    std::vector<std::string> sources{source};
-    sources.insert(sources.end(), otherSources.begin(), otherSources.end());
+    std::vector<Source> sources{{language_, source}};
+    for (const std::string& other : otherSources)
+        sources.push_back({language_, other});
+    return runMixed(sources);
+}
+
+std::string ProgramMachine::runMixed(const std::vector<Source>& sources) {
     isPage = false;
     try {
         return build(sources, {}) ? call("start") : output;
@@ -459,7 +469,7 @@ std::string ProgramMachine::run(const std::string& source, const std::vector<std
 std::string ProgramMachine::serve(const std::string& page) {
     isPage = true;
     try {
-        if (!build({page}, {"-h"})) return output;
+        if (!build({{language_, page}}, {"-h"})) return output;
         const std::vector<uint8_t> text = section(MOFA_SECTION_FILE_DATA);
         const size_t digits = size_t(codeBits / 4);
         for (pagePosition = 0; pagePosition < text.size();) {
@@ -477,12 +487,23 @@ std::string ProgramMachine::serve(const std::string& page) {
     return output;
 }
 
-void expectAll(const std::string& declarations, std::initializer_list<Case> cases) {
-    ProgramMachine small(16, 16), large(24, 32);
+static void expectEach(Language language, const std::string& head, const char* tail,
+                       std::initializer_list<Case> cases) {
+    ProgramMachine small(16, 16, language), large(24, 32, language);
     for (const Case& each : cases) {
-        const std::string source = "Sub print(text As String)\nwrite(text)\nEnd Sub\n" + declarations +
-                                   "\nSub start()\n" + each.statements + "\nEnd Sub\n";
+        const std::string source = head + each.statements + tail;
         EXPECT_EQ(small.run(source), each.printed) << "16 bits: " << each.statements;
         EXPECT_EQ(large.run(source), each.printed) << "32 bits: " << each.statements;
     }
+}
+
+void expectAll(const std::string& declarations, std::initializer_list<Case> cases) {
+    const std::string print = "Sub print(text As String)\nwrite(text)\nEnd Sub\n";
+    expectEach(Language::basic, print + declarations + "\nSub start()\n", "\nEnd Sub\n", cases);
+}
+
+void expectAllInC(const std::string& declarations, std::initializer_list<Case> cases) {
+    const std::string print = "void print(long n) { write(n); } void printUnsigned(unsigned long n) { write(n); } "
+                              "void printReal(float x) { write(x); }\n";
+    expectEach(Language::c, print + declarations + "\nvoid start() {\n", "\n}\n", cases);
 }

@@ -9,16 +9,28 @@
 #include <string>
 #include <vector>
 
+enum class Language { basic, c };
+
+struct Source {
+    Language language;
+    std::string text;
+};
+
 // A device that runs what the compilers make. Its firmware is what they themselves call, and:
 //
 //     write(ByRef text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
 class ProgramMachine {
 public:
-    ProgramMachine(int codeBits, int dataBits) : codeBits(codeBits), dataBits(dataBits) {}
+    // The language is that of the sources that don't say theirs.
+    ProgramMachine(int codeBits, int dataBits, Language language = Language::basic)
+        : codeBits(codeBits), dataBits(dataBits), language_(language) {}
+
+    void addFile(const std::string& name, std::string_view text); // for the sources to include
 
     // Compiles and links a program, runs its initialisation and "Sub start()", and gives what it printed, separated by
     // blanks; or what the compiler, the linker or the machine have against it.
     std::string run(const std::string& source, const std::vector<std::string>& otherSources = {});
+    std::string runMixed(const std::vector<Source>& sources);
     // Compiles a page and gives the text that a browser gets. What its code prints stands where the code stood.
     std::string serve(const std::string& page);
 
@@ -41,13 +53,14 @@ public:
     uint16_t lampLevel = 0;
 
 private:
-    bool build(const std::vector<std::string>& sources, const std::vector<std::string>& options);
-    std::string compile(const std::string& source, const std::string& object, const std::vector<std::string>& options);
+    bool build(const std::vector<Source>& sources, const std::vector<std::string>& options);
+    std::string compile(const Source& source, const std::string& object, const std::vector<std::string>& options);
     void link(const std::string& objectPath);
     std::vector<uint8_t> section(MOFA_SECTIONS number) const;
     void startMachine();
     void execute(uint32_t address);
 
+    const Language language_;
     TemporaryFolder folder_;
     Ref<IMofaFile> program_;
     std::vector<uint8_t> code_;
@@ -60,3 +73,5 @@ struct Case {
     const char* printed;
 };
 void expectAll(const std::string& declarations, std::initializer_list<Case> cases);
+// The same in C, as "void start()". "print" writes a long, "printUnsigned" an unsigned long, "printReal" a float.
+void expectAllInC(const std::string& declarations, std::initializer_list<Case> cases);

@@ -1,0 +1,156 @@
+// Expressions from the comma down to the binary operators. A rule may give a condition that is still pending; whoever
+// makes other code before using it settles it first.
+
+#include "cevo/compiler.h"
+
+#include <optional>
+
+namespace cevo {
+
+using namespace kc;
+
+namespace {
+
+enum Level { noOperator, logicalOr, logicalAnd, bitOr, bitXor, bitAnd, equality, relation, shift, sum, product };
+
+struct BinaryOperator {
+    Level level;
+    LONG operation = 0; // an EKvRelOp for equality and relation, else an EKvBinOp
+};
+
+BinaryOperator binaryOperatorOf(int token) {
+    switch (token) {
+    case tokenOr: return {logicalOr};
+    case tokenAnd: return {logicalAnd};
+    case '|': return {bitOr, EKvBinOp_Or};
+    case '^': return {bitXor, EKvBinOp_Xor};
+    case '&': return {bitAnd, EKvBinOp_And};
+    case tokenEqual: return {equality, EKvRelOp_Eq};
+    case tokenNotEqual: return {equality, EKvRelOp_Ne};
+    case '<': return {relation, EKvRelOp_Lt};
+    case tokenLessEqual: return {relation, EKvRelOp_Le};
+    case '>': return {relation, EKvRelOp_Gt};
+    case tokenGreaterEqual: return {relation, EKvRelOp_Ge};
+    case tokenShiftLeft: return {shift, EKvBinOp_Shl};
+    case tokenShiftRight: return {shift, EKvBinOp_Shr};
+    case '+': return {sum, EKvBinOp_Add};
+    case '-': return {sum, EKvBinOp_Sub};
+    case '*': return {product, EKvBinOp_Mul};
+    case '/': return {product, EKvBinOp_Div};
+    case '%': return {product, EKvBinOp_Mod};
+    default: return {noOperator};
+    }
+}
+
+std::optional<EKvBinOp> compoundOperationOf(int token) {
+    switch (token) {
+    case tokenMulAssign: return EKvBinOp_Mul;
+    case tokenDivAssign: return EKvBinOp_Div;
+    case tokenModAssign: return EKvBinOp_Mod;
+    case tokenAddAssign: return EKvBinOp_Add;
+    case tokenSubAssign: return EKvBinOp_Sub;
+    case tokenShlAssign: return EKvBinOp_Shl;
+    case tokenShrAssign: return EKvBinOp_Shr;
+    case tokenAndAssign: return EKvBinOp_And;
+    case tokenXorAssign: return EKvBinOp_Xor;
+    case tokenOrAssign: return EKvBinOp_Or;
+    default: return {};
+    }
+}
+
+}
+
+// a, b, c
+Value CCompiler::ParseExpression() {
+    EmitLineInfo();
+    Value value = ParseAssignment();
+    while (Accept(',')) {
+        Settled(value);
+        value = ParseAssignment();
+    }
+    return value;
+}
+
+// a = b += c
+Value CCompiler::ParseAssignment() {
+    Value target = ParseConditional();
+    const std::optional<EKvBinOp> operation = compoundOperationOf(Peek());
+    if (!operation && Peek() != '=') return target;
+
+    const Nesting level(*this);
+    NextToken();
+    const Value source = ParseAssignment();
+    if (operation)
+        Update(target, *operation, Settled(source));
+    else
+        Assign(target, source);
+    return target;
+}
+
+// A condition puts its 1 or 0 straight into a number.
+void CCompiler::Assign(const Value& target, const Value& source) {
+    const Type type = TypeOf(target);
+    CheckInitializerType(*type, source);
+    if (isCondition(*source) && !isNumeric(*operandType(*type))) Settled(source);
+    Move(target, source);
+}
+
+void CCompiler::Update(const Value& target, EKvBinOp operation, const Value& right) {
+    const Value result = Settled(com::get(*target, &IKvCodeGenValue::Clone));
+    CheckHResult(operators_->CodeGenBinaryOperator(operation, result.get(), right.get()));
+    Move(target, result);
+}
+
+// Operands, and the operators between them that bind at least so tightly.
+Value CCompiler::ParseBinary(int lowestLevel) {
+    Value left = ParseCastExpression();
+    while (true) {
+        const auto [level, operation] = binaryOperatorOf(Peek());
+        if (level < lowestLevel || (isInAngleBrackets_ && Peek() == '>')) return left;
+        NextToken();
+        if (level <= logicalAnd) {
+            ExtendChain(left, level == logicalOr, level);
+            continue;
+        }
+        Settled(left);
+        const Value right = Settled(ParseBinary(level + 1));
+        CheckHResult(level == equality || level == relation
+                         ? operators_->CodeGenRelationalOperator(EKvRelOp(operation), left.get(), right.get())
+                         : operators_->CodeGenBinaryOperator(EKvBinOp(operation), left.get(), right.get()));
+    }
+}
+
+// Behind an "&&" or "||". Each operand but the last jumps to one block when it decides the chain. Where that block
+// lies, and where the last operand jumps, is up to whoever takes the chain.
+void CCompiler::ExtendChain(const Value& chain, bool isOr, int level) {
+    if (kindOf(*chain) == (isOr ? EKvCodeGenValue_BoolOr : EKvCodeGenValue_BoolAnd)) {
+        JumpIf(isOr, com::get(*chain, &IKvCodeGenValue::get_LastOperand),
+               com::get(*chain, &IKvCodeGenValue::get_Block));
+    } else {
+        const Block decided = CreateBlock(isOr ? "!_or_true" : "!_and_false");
+        JumpIf(isOr, chain, decided);
+        check(isOr ? chain->SetBoolOr(decided.get()) : chain->SetBoolAnd(decided.get()));
+    }
+    const Value last = ParseBinary(level + 1);
+    RequireValue(last);
+    check(chain->put_LastOperand(last.get()));
+}
+
+// What turns out not to be constant must have left no code: at file level there is no block for it.
+Constant CCompiler::ParseConstExpression() {
+    BeginNoEmit();
+    const Value value = ParseConditional();
+    EndNoEmit();
+    if (!isConstant(*value)) Raise(errorNotConstant);
+    return constantOf(*value);
+}
+
+int64_t CCompiler::ParseIntConstExpression() {
+    const Constant constant = ParseConstExpression();
+    const Type type = typeOf(*constant);
+    if (!isInteger(*type)) Raise(errorNotConstant);
+    const LONG bits = com::get(*moves_, &IKvMoveMgr::CastValueToLong, constant.get());
+    return isSigned(*type) ? int64_t(bits) : int64_t(uint32_t(bits));
+}
+
+}

@@ -1,0 +1,211 @@
+// What stands between the binary operators: casts, prefixes, suffixes, calls, names and literals.
+
+#include "cevo/compiler.h"
+
+namespace cevo {
+
+using namespace kc;
+
+// (unsigned char)a
+Value CCompiler::ParseCastExpression() {
+    if (Peek() != '(' || !IsTypeNameAhead(1)) return ParseUnary();
+    const Nesting level(*this);
+    NextToken();
+    const Type type = ParseTypeName();
+    RequireNoReference(*type);
+    if (kindOf(*type) == EKvType_Function) Raise(errorFunctionPointer);
+    Take(')');
+    Value value = Settled(ParseCastExpression());
+    if (kindOf(*type) != EKvType_Void || kindOf(*TypeOf(value)) != EKvType_Void) Convert(value, type);
+    return value;
+}
+
+Value CCompiler::ParseUnary() {
+    const Nesting level(*this);
+    switch (const int token = Peek()) {
+    case '&': return ParseUnaryOperator(EKvUnOp_Addr);
+    case '*': return ParseUnaryOperator(EKvUnOp_Indir);
+    case '-': return ParseUnaryOperator(EKvUnOp_Minus);
+    case '~': return ParseUnaryOperator(EKvUnOp_Not);
+    case '+': NextToken(); return ParseCastExpression();
+    case keywordSizeof: return ParseSizeof();
+    case '!': {
+        NextToken();
+        Value value = ParseCastExpression();
+        RequireValue(value);
+        check(value->SetBoolNot());
+        return value;
+    }
+    case tokenIncrement:
+    case tokenDecrement: {
+        NextToken();
+        Value value = ParseUnary();
+        Step(value, token);
+        return value;
+    }
+    default: return ParsePostfix();
+    }
+}
+
+Value CCompiler::ParseUnaryOperator(EKvUnOp operation) {
+    NextToken();
+    Value value = Settled(ParseCastExpression());
+    CheckHResult(operators_->CodeGenUnaryOperator(operation, value.get()));
+    return value;
+}
+
+// sizeof(int)   sizeof Name   sizeof a[0]
+Value CCompiler::ParseSizeof() {
+    NextToken();
+    Type type;
+    if (Peek() == '(' && IsTypeNameAhead(1)) {
+        NextToken();
+        type = ParseTypeName();
+        Take(')');
+    } else if (Peek() == tokenIdentifier && (type = FindType(GetToken()))) {
+        NextToken();
+    } else {
+        BeginNoEmit();
+        type = TypeOf(Settled(ParseUnary()));
+        EndNoEmit();
+    }
+    type = modified(*type, EKvModifyType_FullDereference | EKvModifyType_GetProperty);
+    RequireComplete(*type);
+    return ValueOf(IntegerConstant(sizeOf(*type)));
+}
+
+// For "++" and "--".
+void CCompiler::Step(const Value& value, int token) {
+    Update(value, token == tokenIncrement ? EKvBinOp_Add : EKvBinOp_Sub, ValueOf(IntegerConstant(1)));
+}
+
+Value CCompiler::ParsePostfix() {
+    Value value = ParsePrimary();
+    while (true) {
+        switch (Peek()) {
+        case '[': ParseSubscriptSuffix(value); break;
+        case '(': value = ParseCallSuffix(value); break;
+        case '.':
+        case tokenArrow: ParseMemberSuffix(value); break;
+        case tokenIncrement:
+        case tokenDecrement: value = ParseStepSuffix(value); break;
+        default: return value;
+        }
+    }
+}
+
+// [i]
+void CCompiler::ParseSubscriptSuffix(const Value& value) {
+    Settled(value);
+    NextToken();
+    const Value index = Settled(ParseExpression());
+    Take(']');
+    CheckHResult(operators_->CodeGenBinaryOperator(EKvBinOp_Idx, value.get(), index.get()));
+}
+
+// .name   ->name
+void CCompiler::ParseMemberSuffix(const Value& value) {
+    const bool followsPointer = Peek() == tokenArrow;
+    NextToken();
+    const std::string_view name = Take(tokenIdentifier).text;
+    if (followsPointer) CheckHResult(operators_->CodeGenUnaryOperator(EKvUnOp_Indir, Settled(value).get()));
+    CheckHResult(operators_->CodeGenMemberOperator(value.get(), Bstr(name)));
+    NoteUse(value, name);
+}
+
+// "++" or "--"; gives a copy of the old value.
+Value CCompiler::ParseStepSuffix(const Value& value) {
+    const int token = Peek();
+    NextToken();
+    Value old = CreateTemporary(operandType(*TypeOf(value)));
+    Move(old, value);
+    Step(value, token);
+    return old;
+}
+
+// (a, b)
+Value CCompiler::ParseCallSuffix(const Value& callee) {
+    NextToken();
+    if (kindOf(*callee) != EKvCodeGenValue_Function) Raise(errorNotAFunction);
+    const Function function = com::get(*callee, &IKvCodeGenValue::get_Function);
+    RecordCallee(*function);
+    const Type type = resultOf(*typeOf(*function));
+    const Variable result = kindOf(*type) == EKvType_Void
+                                ? nullptr
+                                : com::get(*variables_, &IKvVariableMgr::CreateTempVariable, type.get());
+    CheckHResult(generator_->CreateCallTacEx(function.get(), result.get(), ParseArguments(*function).get()));
+    return result ? ValueOf(result) : NoValue();
+}
+
+// Up to the ")", and the default values for those that are left out.
+Ref<IKvCodeGenValueList> CCompiler::ParseArguments(IKvFunction& function) {
+    const Ref<IKvVariableList> parameters = com::get(function, &IKvFunction::get_ArgumentList);
+    const ULONG_PTR wanted = com::get(*parameters, &IKvVariableList::get_Count);
+    const Ref<IKvCodeGenValueList> arguments = com::get(*generator_, &IKvCodeGenMgr::CreateValueList);
+    ULONG_PTR given = 0;
+    for (bool follows = Peek() != ')'; follows; follows = Accept(','), ++given) {
+        const Value argument = Settled(ParseAssignment());
+        if (given < wanted)
+            CheckInitializerType(*typeOf(*com::get(*parameters, &IKvVariableList::get_Item, given)), argument);
+        check(arguments->Add(argument.get()));
+    }
+    Take(')');
+    if (given == wanted) return arguments;
+
+    const Ref<IKvValueList> defaults = com::get(function, &IKvFunction::get_ArgumentDefaultValueList);
+    const ULONG_PTR defaultCount = com::get(*defaults, &IKvValueList::get_Count);
+    if (given > wanted || wanted - given > defaultCount) Raise(errorArgumentCount, wanted, given);
+    for (ULONG_PTR index = defaultCount - (wanted - given); index < defaultCount; ++index)
+        check(arguments->Add(ValueOf(com::get(*defaults, &IKvValueList::get_Item, index)).get()));
+    return arguments;
+}
+
+Value CCompiler::ParsePrimary() {
+    switch (Peek()) {
+    case tokenIdentifier: return ParseName();
+    case tokenInteger: return ValueOf(ParseInteger());
+    case tokenReal: return ValueOf(com::get(*constants_, &IKvConstMgr::CreateFloatValue, float(Take(tokenReal).real)));
+    case tokenLiteral: return ValueOf(ParseStringSequence());
+    case '(': return ParseParenthesized();
+    default: ReportExpectedError(tokenExpression); throw CompileError();
+    }
+}
+
+Value CCompiler::ParseName() {
+    const std::string_view name = GetToken().text;
+    const Item item = FindItem(Bstr(name), true);
+    if (!item) Raise(errorUndeclared, name);
+    Value value = CreateValue();
+    check(value->SetSrcItem(item.get()));
+    NoteUse(value, name);
+    NextToken();
+    return value;
+}
+
+// Of something that has just been named, alone or as an object's member.
+void CCompiler::NoteUse(const Value& value, std::string_view name) {
+    const EKvCodeGenValue kind = kindOf(*value);
+    if (kind == EKvCodeGenValue_Type) Raise(errorTypeAsValue, name);
+    if (kind != EKvCodeGenValue_Property) return;
+    const Ref<IKvProperty> property = com::get(*value, &IKvCodeGenValue::get_Property);
+    for (const auto accessor : {&IKvProperty::get_Getter, &IKvProperty::get_Setter})
+        if (const Function function = com::get(*property, accessor)) RecordCallee(*function);
+}
+
+Constant CCompiler::ParseInteger() {
+    const TToken& token = GetToken();
+    if (token.flags & kpp::flagOverflow) RaiseTooBig();
+    NextToken();
+    return IntegerConstant(uint32_t(token.integer), (token.flags & kpp::flagUnsigned ? EKvIntFlag_Unsigned : 0) |
+                                                        (token.flags & kpp::flagLong ? EKvIntFlag_Long : 0));
+}
+
+// The preprocessor has joined neighbours, but not across a directive.
+Constant CCompiler::ParseStringSequence(bool isUnsigned) {
+    std::string text;
+    while (Peek() == tokenLiteral)
+        text += Take(tokenLiteral).text.GetView();
+    return call(*constants_, &IKvConstMgr::CreateLiteralValue, text.data(), text.size(), variantBool(isUnsigned));
+}
+
+}

@@ -1,0 +1,216 @@
+// Statements become basic blocks as they are read. The blocks' order is that of the code, and each one that doesn't end
+// with a jump runs on into the next.
+
+#include "cevo/compiler.h"
+
+#include <ranges>
+
+namespace cevo {
+
+using namespace kc;
+
+void CCompiler::ParseStatement() {
+    const Nesting level(*this);
+    while (Peek() == tokenIdentifier && Peek(1) == ':') {
+        ParseLabel();
+        if (Peek() == '}') return;
+    }
+    EmitLineInfo();
+    switch (Peek()) {
+    case tokenEnd: Raise(errorUnexpectedEnd);
+    case ';': return NextToken();
+    case '{': return ParseCompound();
+    case keywordIf: return ParseIf();
+    case keywordWhile: return ParseWhile();
+    case keywordDo: return ParseDo();
+    case keywordFor: return ParseFor();
+    case keywordSwitch: return ParseSwitch();
+    case keywordCase: return ParseCase();
+    case keywordDefault: return ParseDefault();
+    case keywordBreak: return ParseBreak();
+    case keywordContinue: return ParseContinue();
+    case keywordReturn: return ParseReturn();
+    case keywordGoto: return ParseGoto();
+    case keywordDoEvents: return ParseDoevents();
+    case tokenPageText: return ParseHtmlText();
+    default: return ParseDeclarationOrExpression();
+    }
+}
+
+void CCompiler::ParseInOwnScope(const Block& breakTarget, const Block& continueTarget) {
+    TOpenScope& scope = OpenScope();
+    scope.breakTarget = breakTarget;
+    scope.continueTarget = continueTarget;
+    ParseStatement();
+    CloseScope();
+}
+
+// { ... }
+void CCompiler::ParseCompound() {
+    OpenScope();
+    Take('{');
+    while (Peek() != '}')
+        ParseStatement();
+    EmitLineInfo();
+    NextToken();
+    CloseScope();
+}
+
+void CCompiler::ParseDeclarationOrExpression() {
+    if (!ParseDeclaration(true)) ParseExpressionStatement();
+}
+
+void CCompiler::ParseExpressionStatement() {
+    if (kindOf(*Settled(ParseExpression())) == EKvCodeGenValue_Function)
+        ReportWarning(GetToken().pos, warningCallMissing);
+    Take(';');
+}
+
+Value CCompiler::ParseParenthesized() {
+    Take('(');
+    Value value = ParseExpression();
+    Take(')');
+    return value;
+}
+
+// if (a) b; else c;
+void CCompiler::ParseIf() {
+    NextToken();
+    const Block isFalse = CreateBlock("!_if_false");
+    JumpIf(false, ParseParenthesized(), isFalse);
+    ParseInOwnScope();
+    if (!Accept(keywordElse)) return FallIntoBlock(isFalse);
+
+    const Block end = CreateBlock("!_if_end");
+    Jump(end);
+    PlaceBlock(isFalse);
+    ParseInOwnScope();
+    FallIntoBlock(end);
+}
+
+// while (a) b;
+void CCompiler::ParseWhile() {
+    NextToken();
+    const Block condition = CreateBlock("!_while_cond");
+    const Block end = CreateBlock("!_while_end");
+    FallIntoBlock(condition);
+    JumpIf(false, ParseParenthesized(), end);
+    ParseInOwnScope(end, condition);
+    Jump(condition);
+    PlaceBlock(end);
+}
+
+// do a; while (b);
+void CCompiler::ParseDo() {
+    NextToken();
+    const Block loop = CreateBlock("!_do_loop");
+    const Block condition = CreateBlock("!_do_cond");
+    const Block end = CreateBlock("!_do_end");
+    FallIntoBlock(loop);
+    ParseInOwnScope(end, condition);
+    Take(keywordWhile);
+    FallIntoBlock(condition);
+    const Value repeats = ParseParenthesized();
+    Take(';');
+    JumpIf(true, repeats, loop);
+    FallIntoBlock(end);
+}
+
+// for (int i = 0; i < n; i++) a;   The step is read before the body, and its blocks are moved behind it afterwards.
+void CCompiler::ParseFor() {
+    NextToken();
+    const Block step = CreateBlock("!_for_loop");
+    const Block condition = CreateBlock("!_for_cond");
+    const Block end = CreateBlock("!_for_end");
+    Expect('(');
+    OpenScope();
+    NextToken();
+    if (!Accept(';')) ParseDeclarationOrExpression();
+
+    FallIntoBlock(condition);
+    if (!Accept(';')) {
+        const Value goesOn = ParseExpression();
+        Take(';');
+        JumpIf(false, goesOn, end);
+    }
+    const Block body = CurrentBlock();
+
+    PlaceBlock(step);
+    const TSrcPos stepPos = GetToken().pos;
+    marksLines_ = false;
+    if (Peek() != ')') Settled(ParseExpression());
+    marksLines_ = true;
+    Take(')');
+    Jump(condition);
+
+    PlaceBlock(body);
+    scopes_.back().breakTarget = end;
+    scopes_.back().continueTarget = step;
+    ParseStatement();
+    EmitLineInfo(GetCurrentToken().code == '}' ? GetCurrentToken().pos : stepPos);
+    check(generator_->LinkBlockRangeToTail(step.get(), body.get()));
+    PlaceBlock(end);
+    CloseScope();
+}
+
+void CCompiler::ParseBreak() { JumpOut(&TOpenScope::breakTarget, errorIllegalBreak); }
+
+void CCompiler::ParseContinue() { JumpOut(&TOpenScope::continueTarget, errorIllegalContinue); }
+
+void CCompiler::JumpOut(Block TOpenScope::*target, ECompilerError lack) {
+    const auto outwards = scopes_ | std::views::reverse;
+    const auto found = std::ranges::find_if(outwards, [&](const TOpenScope& scope) { return bool(scope.*target); });
+    if (found == outwards.end()) Raise(lack);
+    Jump(*found.*target);
+    NextToken();
+    Take(';');
+}
+
+void CCompiler::ParseReturn() {
+    NextToken();
+    const Type type = resultOf(*typeOf(*function_));
+    const Value value = Peek() == ';' ? nullptr : Settled(ParseExpression());
+    if (!value != (kindOf(*type) == EKvType_Void)) Raise(errorInvalidReturn);
+    if (value) CheckInitializerType(*type, value);
+    Take(';');
+    check(generator_->Return(function_.get(), value.get()));
+}
+
+void CCompiler::ParseGoto() {
+    NextToken();
+    const Block target = GetLabel(Take(tokenIdentifier).text).block;
+    Take(';');
+    Jump(target);
+}
+
+// name:
+void CCompiler::ParseLabel() {
+    EmitLineInfo();
+    TLabel& label = GetLabel(GetToken().text);
+    if (std::exchange(label.isPlaced, true)) Raise(errorRedefinition, GetToken().text);
+    FallIntoBlock(label.block);
+    NoteEntryPoint();
+    NextToken();
+    NextToken();
+}
+
+TLabel& CCompiler::GetLabel(std::string_view name) {
+    auto* entry = labels_.FindOrInsert(name);
+    if (!entry) throw std::bad_alloc();
+    if (!entry->value.block) entry->value.block = com::get(*CreateLabel(name), &IKvLabel::get_BasicBlock);
+    return entry->value;
+}
+
+// "!again@main": private, since two files may each have a static function of that name.
+Ref<IKvLabel> CCompiler::CreateLabel(std::string_view name) {
+    return com::get(*generator_, &IKvCodeGenMgr::CreateLabel, Bstr(text::format("!%s@%s", name, nameOf(*function_))));
+}
+
+void CCompiler::ParseDoevents() {
+    NextToken();
+    Take(';');
+    addFlags(*function_, EKvFuncFlags_HasDoEvents);
+    CheckHResult(generator_->CreateStdCallTac(EKvStdFunc_doevents, nullptr, nullptr, nullptr, nullptr, nullptr));
+}
+
+}

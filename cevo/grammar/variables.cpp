@@ -1,0 +1,87 @@
+// A variable gets its room and its first value: a global or static one in the INIT section, a local one where it
+// stands.
+
+#include "cevo/compiler.h"
+#include "interfaces/mofa.h"
+
+namespace cevo {
+
+// Behind the declarator.
+void CCompiler::DefineVariable(const Variable& variable, const TDeclarator& declarator, bool isStatic) {
+    if (const TSwitch* around = SwitchOfCurrentScope(); around && !around->lastSection) Raise(errorVariableBeforeCase);
+    const Ref<IKvAddress> address = addressOf(*variable);
+    if (flagsOf(*address) & MOFA_ADDR_DEFINED) Raise(errorAlreadyDefined, declarator.name.utf8());
+    RequireStorable(*declarator.type);
+    addFlags(*address, MOFA_ADDR_DEFINED);
+    if (declarator.object) check(variable->put_Parent(nullptr)); // the linker places no variable that has one
+    if (isStatic) MakeStatic(*variable);
+
+    if (isStatic || IsGlobalScope()) {
+        check(generator_->put_Section(MOFA_SECTION_INIT));
+        const TSrcPos& pos = declarator.pos; // for the errors that only lowering finds
+        check(generator_->CreateLineInfoTac(FileOf(pos), pos.line, pos.column));
+    }
+    check(generator_->CreateAllocTac(variable.get()));
+
+    if (Accept('=')) {
+        const Block follow = isStatic && !IsGlobalScope() ? GuardStaticInitializer() : nullptr;
+        ParseInitializer(variable, declarator.type);
+        if (follow) FallIntoBlock(follow);
+    } else if (lacksSize(*declarator.type)) {
+        Raise(errorUnknownSize, declarator.name.utf8());
+    }
+    check(generator_->put_Section(MOFA_SECTION_CODE));
+}
+
+void CCompiler::MakeStatic(IKvVariable& variable) {
+    check(variable.put_IsStatic(VARIANT_TRUE));
+    check(addressOf(variable)->MakePrivateTag());
+}
+
+// A static local is initialised in its function, when control first comes by. Gives the block that comes behind that.
+Block CCompiler::GuardStaticInitializer() {
+    const Variable flag = call(*variables_, &IKvVariableMgr::CreateVariable, EKvVariable_Local,
+                               Bstr("static_flag").get(), SimpleType(EKvType_Bool).get(), &CurrentScope());
+    MakeStatic(*flag);
+    check(generator_->CreateAllocTac(flag.get()));
+    Move(ValueOf(flag), ValueOf(IntegerConstant(0)));
+
+    check(generator_->put_Section(MOFA_SECTION_CODE));
+    const Block follow = CreateBlock("!_static_follow");
+    JumpIf(true, ValueOf(flag), follow);
+    Move(ValueOf(flag), ValueOf(IntegerConstant(1)));
+    return follow;
+}
+
+// Behind the "=".
+void CCompiler::ParseInitializer(const Variable& variable, const Type& type) {
+    if (lacksSize(*type)) return ParseAutoSizeInitializer(variable, *type);
+    if (Peek() == '{') {
+        TImage image;
+        AppendBlank(image, *type);
+        ParseConstAggregate(image, *type, 0);
+        return MoveImage(variable, image);
+    }
+    const Value value = ParseAssignment();
+    if (IsTextFor(*type, value)) return InitializeWithText(variable, *type, value);
+    Assign(ValueOf(variable), value);
+}
+
+// Whether the value goes there without a cast: in an initialiser, an assignment, an argument or a return.
+void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
+    const Type source = TypeOf(value);
+    switch (call(*moves_, &IKvMoveMgr::CanMove, &type, source.get())) {
+    case EKvCanMove_Implicit:
+        if (kindOf(*source) != EKvType_Void) return;
+        break;
+    case EKvCanMove_Explicit: ReportTypeError(errorNoImplicitCast, type, *source);
+    case EKvCanMove_OnlyIfNull:
+        if (isConstant(*value) && com::get(*moves_, &IKvMoveMgr::CastValueToLong, constantOf(*value).get()) == 0)
+            return;
+        break;
+    case EKvCanMove_None: break;
+    }
+    ReportTypeError(errorCannotCast, type, *source);
+}
+
+}
