@@ -1,5 +1,6 @@
 #include "bevo/compiler.h"
 #include "bevo/object/object_tables.h"
+#include "common/tools/directives.h"
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
 #include "system/path.h"
@@ -85,17 +86,6 @@ void CBasicCompiler::ParsePlatformHeaders() {
     inPlatformHeader = false;
 }
 
-// Of a C header only the directives are read. Lines keep their numbers.
-static std::string directivesOf(std::string_view content) {
-    std::string directives;
-    bool inDirective = false;
-    for (char c : content) {
-        inDirective = (inDirective || c == '#') && c != '\n';
-        if (inDirective || c == '\n') directives += c;
-    }
-    return directives + "\r\n";
-}
-
 // Looks beside the file that asks, then in the include folders.
 void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
     const bool fromCommandLine = !position.line;
@@ -107,7 +97,7 @@ void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
     if (kind != SourceKind::page && content.starts_with("\xEF\xBB\xBF"))
         content.erase(0, 3); // some editors mark UTF-8 with it
 
-    if (kind == SourceKind::directivesOnly) content = directivesOf(content);
+    if (kind == SourceKind::directivesOnly) content = KeepDirectiveLines(content);
     if (kind == SourceKind::included || kind == SourceKind::directivesOnly) program.includedFiles.insert(path);
     preprocessor.Push(path, std::move(content), kind == SourceKind::page ? InputKind::page : InputKind::basic);
 }

@@ -107,7 +107,7 @@ void CodeGenerator::copy32(const OperandRef& target, const OperandRef& source) {
 void CodeGenerator::copyString(const OperandRef& target, const OperandRef& source) {
     if (!source->isConstant()) return CallIntrinsic("!strcpy", {target, source});
     std::string characters;
-    if (!UnescapeString(source->text, characters)) RaiseError(1006, "invalid escape sequence");
+    if (!basic::UnescapeString(source->text, characters)) RaiseError(1006, "invalid escape sequence");
     characters.resize(std::min<size_t>(characters.size(), STRING_TYPE::maxCapacity));
     std::vector<uint8_t> bytes(2, uint8_t(characters.size()));
     bytes.insert(bytes.end(), characters.begin(), characters.end());

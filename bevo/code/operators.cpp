@@ -1,5 +1,6 @@
 #include "bevo/code/code_generator.h"
 #include "bevo/parser/constants.h"
+#include "bevo/source/keywords.h"
 
 #include <algorithm>
 #include <iterator>
@@ -93,10 +94,7 @@ OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value)
         if (isMinus) return RealConstant(-ConstantAsReal(*value));
         RaiseError(1009, "type mismatch - unable to perform unary numeric operation with '%s'", value->type->name);
     }
-    if (value->isConstant()) {
-        const int64_t number = ConstantAsInteger(*value);
-        return IntegerConstant(isMinus ? -number : ~number);
-    }
+    if (value->isConstant()) return IntegerConstant(foldPrefix(operatorOf(operation), ConstantAsInteger(*value)));
 
     const MOFA_DATA_TYPES type = storedAs(*value->type);
     if (isReal || (!hasWideData && isLongInteger(type))) {
@@ -139,13 +137,13 @@ OperandRef CodeGenerator::foldBinary(int operation, const Operand& left, const O
                        : right.type->code == MOFA_TYPE_REAL ? &right
                                                             : nullptr;
     if (!real) {
-        const auto result = foldIntegers(operation, ConstantAsInteger(left), ConstantAsInteger(right));
+        const auto result = foldIntegers(operatorOf(operation), ConstantAsInteger(left), ConstantAsInteger(right));
         if (!result) RaiseError(1042, "integer division by zero");
         return IntegerConstant(*result);
     }
     if (!entryOf(binaryOperators, operation).realRoutine)
         RaiseError(1009, "type mismatch - unable to perform binary numeric operation with '%s'", real->type->name);
-    const auto result = foldReals(operation, ConstantAsReal(left), ConstantAsReal(right));
+    const auto result = foldReals(operatorOf(operation), ConstantAsReal(left), ConstantAsReal(right));
     if (!result) RaiseError(1042, "floating point division by zero");
     return RealConstant(*result);
 }
@@ -153,7 +151,7 @@ OperandRef CodeGenerator::foldBinary(int operation, const Operand& left, const O
 OperandRef CodeGenerator::Compare(int operation, const OperandRef& left, const OperandRef& right) {
     requireValue(*left);
     requireValue(*right);
-    if (left->isConstant() && right->isConstant()) return TruthConstant(foldComparison(operation, *left, *right));
+    if (left->isConstant() && right->isConstant()) return TruthConstant(foldComparison(operatorOf(operation), ValueOf(*left), ValueOf(*right)));
 
     bool comparesSigned = false, isSwapped = false;
     if (oneIs(MOFA_TYPE_STRING, left, right)) {

@@ -5,12 +5,12 @@
 // a + b * 2 = c And d: operators that bind at least as tightly as `loosest`. Comparisons don't follow each other.
 OperandRef CBasicCompiler::ParseCondition(int loosest) {
     OperandRef left = ParsePrefixed();
-    for (int tightest = tightestLevel;;) {
-        const int operation = PeekToken().kind, level = operatorLevel(operation);
+    for (int tightest = basic::productLevel;;) {
+        const int operation = PeekToken().kind, level = levelOf(operatorOf(operation));
         if (level < loosest || level > tightest) return left;
         NextToken();
         left = ParseOperator(std::move(left), operation, level);
-        tightest = level == comparisonLevel ? level - 1 : level;
+        tightest = level == basic::comparisonLevel ? level - 1 : level;
     }
 }
 
@@ -29,7 +29,7 @@ OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int lev
     }
     left = code.SettleCondition(left);
     const OperandRef right = code.SettleCondition(ParseCondition(level + 1));
-    if (level == comparisonLevel) return code.Compare(operation, left, right);
+    if (level == basic::comparisonLevel) return code.Compare(operation, left, right);
     if (operation == '+' && left->type && right->type && isString(left->type) && isString(right->type))
         return code.Concatenate(std::move(left), right);
     const bool isTruth = (isLogical || operation == keywordXor) && meansTruth(*left) && meansTruth(*right);

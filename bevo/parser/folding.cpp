@@ -4,6 +4,14 @@
 #include <bit>
 #include <cmath>
 
+basic::Constant ValueOf(const Operand& constant) {
+    switch (constant.type->code) {
+    case MOFA_TYPE_REAL: return std::bit_cast<float>(constant.value);
+    case MOFA_TYPE_STRING: return constant.text;
+    default: return isSigned(storedAs(*constant.type)) ? int64_t(int32_t(constant.value)) : int64_t(constant.value);
+    }
+}
+
 OperandRef CodeGenerator::IntegerConstant(int64_t value) {
     DATA_TYPE* type = types.ConstantType(value, value);
     if (!type) RaiseError(1007, "integer constant is too big");
@@ -32,18 +40,11 @@ OperandRef CodeGenerator::StringConstant(std::string text) {
     return constant;
 }
 
-// Some calls with a constant argument are answered while compiling: chr(65) is "A".
 OperandRef CodeGenerator::FoldCall(const FUNCTION& procedure, const OperandList& arguments) {
     if (arguments.size() != 1 || !arguments[0]->isConstant()) return {};
-    const Operand& argument = *arguments[0];
-    const auto isCalled = [&](std::string_view name) { return text::sameName(procedure.name, name); };
-
-    if (isCalled("chr")) return StringConstant(EscapeString(std::string(1, char(ConstantAsInt32(argument)))));
-    if (isCalled("str")) return StringConstant(std::to_string(uint32_t(ConstantAsInt32(argument))));
-    if (isCalled("stri")) return StringConstant(std::to_string(ConstantAsInt32(argument)));
-    if (isCalled("val")) return IntegerConstant(TextToInteger(ConstantAsText(argument)));
-    if (isCalled("!ltof")) return RealConstant(ConstantAsInt32(argument));
-    if (isCalled("!ultof")) return RealConstant(uint32_t(ConstantAsInt32(argument)));
-    if (isCalled("!round") || isCalled("!lround")) return IntegerConstant(truncate(ConstantAsDouble(argument)));
-    return {};
+    std::optional<basic::Constant> result = basic::foldCall(procedure.name, ValueOf(*arguments[0]));
+    if (!result) return {};
+    if (auto* text = std::get_if<std::string>(&*result)) return StringConstant(std::move(*text));
+    if (const auto* real = std::get_if<float>(&*result)) return RealConstant(*real);
+    return IntegerConstant(std::get<int64_t>(*result));
 }

@@ -64,24 +64,26 @@ std::string CKavorBasicTokenInfo::GetTokenName(int kind) {
     return text::format("(unknown token %d)", kind);
 }
 
-int operatorLevel(int token) {
+basic::Operator operatorOf(int token) {
+    using enum basic::Operator;
     switch (token) {
-    case keywordOr: return 1;
-    case keywordAnd: return 2;
-    case keywordXor: return 3;
-    case '<':
-    case '=':
-    case '>':
-    case tokenGreaterEqual:
-    case tokenLessEqual:
-    case tokenNotEqual: return comparisonLevel;
-    case keywordShl:
-    case keywordShr: return 5;
-    case '+':
-    case '-': return 6;
-    case '*':
-    case '/':
-    case keywordMod: return tightestLevel;
-    default: return 0;
+    case keywordOr: return bitOr;
+    case keywordAnd: return bitAnd;
+    case keywordXor: return bitXor;
+    case '=': return equal;
+    case tokenNotEqual: return notEqual;
+    case '<': return less;
+    case tokenLessEqual: return lessEqual;
+    case '>': return greater;
+    case tokenGreaterEqual: return greaterEqual;
+    case keywordShl: return shiftLeft;
+    case keywordShr: return shiftRight;
+    case '+': return plus;
+    case '-': return minus;
+    case '*': return times;
+    case '/': return divide;
+    case keywordMod: return modulo;
+    case keywordNot: return bitNot;
+    default: return none;
     }
 }

@@ -1,6 +1,8 @@
 #pragma once
 // What characters and words mean in BASIC.
 
+#include "common/basic/operators.h"
+
 #include <array>
 #include <cstdint>
 #include <span>
@@ -29,6 +31,4 @@ struct CKavorBasicTokenInfo {
     static std::string GetTokenName(int kind);
 };
 
-// How tightly the operators of expressions bind: 1 for Or, the loosest; 0 for other tokens.
-int operatorLevel(int token);
-constexpr int comparisonLevel = 4, tightestLevel = 7;
+basic::Operator operatorOf(int token);

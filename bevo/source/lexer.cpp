@@ -2,6 +2,7 @@
 
 #include "bevo/diagnostics.h"
 #include "bevo/source/keywords.h"
+#include "common/basic/constants.h"
 
 #include <charconv>
 #include <cmath>
@@ -92,14 +93,10 @@ static std::string_view readQuoted(PARSE_CONTEXT& input) {
     return {start, size_t(input.cursor++ - start)};
 }
 
-// `AB` is 0x4142.
 static uint32_t charValue(const PARSE_CONTEXT& input, std::string_view characters) {
     if (characters.empty()) throwError(input.position(), 1003, "empty char constant");
     if (characters.size() > 4) throwError(input.position(), 1004, "too many chars in constant");
-    uint32_t value = 0;
-    for (char c : characters)
-        value = (value << 8) + uint32_t(int8_t(c));
-    return value;
+    return basic::characterValue(characters);
 }
 
 [[noreturn]] static void badNumber(const PARSE_CONTEXT& input) {

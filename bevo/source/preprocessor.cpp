@@ -2,6 +2,7 @@
 
 #include "bevo/diagnostics.h"
 #include "bevo/source/keywords.h"
+#include "common/basic/conditions.h"
 
 const Token& CPreProcessor::GetToken() {
     const Token& token = PeekToken();
@@ -176,63 +177,20 @@ int CPreProcessor::skipPart() {
     }
 }
 
-// In conditions And binds tighter than Xor, unlike in expressions.
-static int levelOf(int token) {
-    switch (token) {
-    case keywordXor: return operatorLevel(keywordAnd);
-    case keywordAnd: return operatorLevel(keywordXor);
-    default: return operatorLevel(token);
-    }
-}
+struct CPreProcessor::ConditionTokens {
+    CPreProcessor& input;
 
-static int32_t calculate(const Token& operation, int64_t left, int64_t right) {
-    switch (operation.kind) {
-    case keywordOr: return int32_t(left | right);
-    case keywordXor: return int32_t(left ^ right);
-    case keywordAnd: return int32_t(left & right);
-    case '<': return left < right;
-    case '=': return left == right;
-    case '>': return left > right;
-    case tokenGreaterEqual: return left >= right;
-    case tokenLessEqual: return left <= right;
-    case tokenNotEqual: return left != right;
-    case keywordShl: return int32_t(uint32_t(left) << (right & 31));
-    case keywordShr: return int32_t(left >> (right & 31));
-    case '+': return int32_t(left + right);
-    case '-': return int32_t(left - right);
-    case '*': return int32_t(left * right);
-    }
-    if (!right) throwError(operation.position, 1006, "division or modulo by zero");
-    return int32_t(operation.kind == '/' ? left / right : left % right);
-}
+    basic::Operator nextOperator() { return operatorOf(input.PeekRawToken().kind); }
+    Token take() { return input.GetRawToken(); }
+    int32_t primary() { return input.primary(); }
+    [[noreturn]] void failDivision(const Token& at) { throwError(at.position, 1006, "division or modulo by zero"); }
+    void checkPrefixes(size_t) {}
+};
 
-// An expression of operators at this level and tighter. It ends at the first token that does not continue it, which may
-// stand on the next line.
-int32_t CPreProcessor::condition(int loosest) {
-    int32_t left = prefixed();
-    for (int tightest = tightestLevel;;) {
-        const int level = levelOf(PeekRawToken().kind);
-        if (level < loosest || level > tightest) return left;
-        const Token operation = GetRawToken();
-        left = calculate(operation, left, condition(level + 1));
-        // Comparisons do not follow each other: "1 < 2 < 3" ends before the second "<".
-        tightest = level == comparisonLevel ? level - 1 : level;
-    }
-}
-
-// "- Not 5"
-int32_t CPreProcessor::prefixed() {
-    std::vector<int> operations;
-    for (int kind = PeekRawToken().kind; kind == '+' || kind == '-' || kind == keywordNot; kind = PeekRawToken().kind)
-        operations.push_back(GetRawToken().kind);
-    int32_t value = primary();
-    for (; !operations.empty(); operations.pop_back()) {
-        if (operations.back() == '-')
-            value = int32_t(-int64_t(value));
-        else if (operations.back() == keywordNot)
-            value = ~value;
-    }
-    return value;
+// It ends at the first token that does not continue it, which may stand on the next line.
+int32_t CPreProcessor::condition() {
+    ConditionTokens tokens{*this};
+    return basic::Condition(tokens).evaluate();
 }
 
 int32_t CPreProcessor::primary() {
@@ -248,7 +206,8 @@ int32_t CPreProcessor::primary() {
         // The rest of the body takes part in the expression: with "#define N 10 - 2", "N = 8" holds.
         for (auto last = tokens.rbegin(); last != tokens.rend(); ++last)
             UngetRawToken(*last);
-        return prefixed();
+        ConditionTokens rest{*this};
+        return basic::Condition(rest).prefixed();
     }
     }
     Warning(token, 1006, "invalid preprocesor expression");

@@ -52,8 +52,8 @@ private:
     void openGroup(bool active);
     int skipPart();
 
-    int32_t condition(int loosest = 1);
-    int32_t prefixed();
+    struct ConditionTokens;
+    int32_t condition();
     int32_t primary();
 
     std::vector<Token> output_; // ready for the parser from next_ on

@@ -18,6 +18,12 @@ orx::sl::String CMacro::GetHead() const {
     return head;
 }
 
+// In the form that both languages read. A truth stays one: in BASIC, Not 1 is not Not True.
+static std::string integerText(const TToken& token) {
+    const bool isTruth = text::sameName(token.spelling, "true") || text::sameName(token.spelling, "false");
+    return isTruth ? text::lower(token.spelling) : std::to_string(uint32_t(token.integer));
+}
+
 // With more digits only where seven would make it another number.
 static std::string realText(const TToken& token) {
     const std::string text = text::format("%e", token.real);
@@ -30,7 +36,7 @@ orx::sl::String CMacro::GetBodyText() const {
     orx::sl::String text;
     for (const TToken& token : body) {
         switch (token.code) {
-        case tokenInteger: text.AppendFormat("%u", uint32_t(token.integer)); break;
+        case tokenInteger: text.Append(integerText(token)); break;
         case tokenReal: text.Append(realText(token)); break;
         case tokenLiteral: text.AppendFormat("\"%s\"", token.text.GetView()); break;
         default: text.Append(token.spelling);

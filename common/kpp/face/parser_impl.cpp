@@ -1,5 +1,8 @@
 #include "common/kpp/face/parser_impl.h"
 
+#include <algorithm>
+#include <cctype>
+
 namespace {
 
 template <class T> T& madeOnFirstUse(Ref<T>& object) {
@@ -15,6 +18,14 @@ LONG dropLines(std::string_view& text, LONG count) {
         text.remove_prefix(end + 1);
     }
     return std::max(count, 0);
+}
+
+// Three or more signs, and nothing else but blanks.
+bool IsDelimiterComment(std::string_view text) {
+    const auto isSign = [](unsigned char c) { return c < 128 && std::ispunct(c); };
+    const auto isBlank = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
+    const size_t signs = std::ranges::count_if(text, isSign);
+    return signs >= 3 && signs + std::ranges::count_if(text, isBlank) == text.size();
 }
 
 }
@@ -69,6 +80,11 @@ void IKvParserImpl::OnError(const kpp::TToken& token, std::string_view message) 
     quickInfo->text = message;
 }
 
+void IKvParserImpl::MarkFailure(kpp::TParser& tokens) {
+    const kpp::TToken& token = tokens.GetToken();
+    if (token.code == kpp::tokenFailure) OnError(token, token.text.GetView());
+}
+
 void IKvParserImpl::OnUndefinedCode(const kpp::TToken& first, const kpp::TToken& last) {
     if (first.pos.file != last.pos.file || !IsInModuleFile(first)) return;
     madeOnFirstUse(excluded).items.push_back(
@@ -80,6 +96,13 @@ bool IKvParserImpl::IsInModuleFile(const kpp::TToken& token) const {
 }
 
 std::vector<LONG>& IKvParserImpl::GetDelimiterLines() { return madeOnFirstUse(delimiters).items; }
+
+void IKvParserImpl::AddDelimiter(kpp::TParser& scanner) {
+    const LONG line = scanner.GetCurrentToken().pos.line;
+    const kpp::TToken& next = scanner.GetToken(0, kpp::keepComments);
+    if (detectsDelimiterComments && next.code == kpp::tokenComment && IsDelimiterComment(next.text)) return;
+    GetDelimiterLines().push_back(line);
+}
 
 size_t IKvParserImpl::GetMaxScopeLevel() const {
     constexpr size_t withoutBrowser = 100;

@@ -78,7 +78,25 @@ public:
     }
     void OnUndefinedCode(const kpp::TToken& first, const kpp::TToken& last);
 
+    // Marks the failure that the grammar stands at, if it does.
+    void MarkFailure(kpp::TParser& tokens);
+
+    // The full path of the file that the token names: if quoted, beside the file that asks or as it is given; then in
+    // the include folders. When there is none it is empty, and the token is marked.
+    orx::sl::String ResolveIncludePath(const kpp::TToken& name, bool isQuoted);
+    void ListIncludedFile(std::string_view path);
+    // A module that was parsed from the file, or else its text, which may be empty.
+    struct TIncludedFile {
+        Ref<IKvModule> module;
+        std::string text;
+    };
+    TIncludedFile FetchIncludedFile(std::string_view path) const;
+    void DefineMacrosOf(IKvModule& included, kpp::CPreProcessor& preprocessor) const; // from here on
+    void ImportWithMacros(IKvModule& included, kpp::CPreProcessor& preprocessor) const;
+
     std::vector<LONG>& GetDelimiterLines(); // from now on there is a DelimiterList
+    // For the token that was consumed last, unless the text draws its own line behind it: "'-----"
+    void AddDelimiter(kpp::TParser& scanner);
     size_t GetMaxScopeLevel() const;
     kpp::TSrcPos GetMarkerPos() const { return {filePath, markerLine, markerColumn}; }
 
@@ -94,6 +112,7 @@ public:
     CKvArgumentTip* PrepareArgumentTip(IKvFunction* function, const kpp::TSrcPos& parenthesis); // at argument 0
     CKvAutoComplete* PrepareAutoComplete(EKvAutoComplete kind, const kpp::TSrcPos& position);
     CKvSnippet* PrepareSnippet(); // at the marker
+    void OfferIncludeList(const kpp::TToken& name); // when it touches the marker, also with its quote left open
 
     // The client's settings.
     Ref<IKvBrowser> browser;
