@@ -151,7 +151,8 @@ OperandRef CodeGenerator::foldBinary(int operation, const Operand& left, const O
 OperandRef CodeGenerator::Compare(int operation, const OperandRef& left, const OperandRef& right) {
     requireValue(*left);
     requireValue(*right);
-    if (left->isConstant() && right->isConstant()) return TruthConstant(foldComparison(operatorOf(operation), ValueOf(*left), ValueOf(*right)));
+    if (left->isConstant() && right->isConstant())
+        return TruthConstant(foldComparison(operatorOf(operation), ValueOf(*left), ValueOf(*right)));
 
     bool comparesSigned = false, isSwapped = false;
     if (oneIs(MOFA_TYPE_STRING, left, right)) {

@@ -111,7 +111,7 @@ public:
     void SetQuickInfoItem(IKvSrcItem* item, const kpp::TSrcPos& start, const kpp::TToken& last);
     CKvArgumentTip* PrepareArgumentTip(IKvFunction* function, const kpp::TSrcPos& parenthesis); // at argument 0
     CKvAutoComplete* PrepareAutoComplete(EKvAutoComplete kind, const kpp::TSrcPos& position);
-    CKvSnippet* PrepareSnippet(); // at the marker
+    CKvSnippet* PrepareSnippet();                   // at the marker
     void OfferIncludeList(const kpp::TToken& name); // when it touches the marker, also with its quote left open
 
     // The client's settings.

@@ -1,0 +1,33 @@
+#pragma once
+// What the parser asks the module's items and types. Failures are thrown.
+
+#include "interfaces/modra.h"
+#include "system/calls.h"
+
+#include <optional>
+#include <unordered_map>
+
+namespace kb {
+
+inline EKvType KindOf(const Ref<IKvType>& type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
+inline EKvSrcItem KindOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Kind); }
+inline Ref<IKvType> TypeOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Type); }
+
+// The type of what a name gives: behind a property, a function, ByRef and ByPtr.
+Ref<IKvType> ValueTypeOf(Ref<IKvType> type);
+
+// CountOf: a string's capacity, an array's elements, a structure's members.
+ULONG_PTR ElementCountOf(const Ref<IKvType>& type);
+
+// SizeOf: the bytes of a type without the headers of its strings, arrays and structures.
+class CPayloadSizes {
+public:
+    std::optional<uint32_t> Of(const Ref<IKvType>& type, int depth = 0); // empty when types nest too deeply
+
+private:
+    std::optional<uint32_t> OfStructure(IKvStructType& type, int depth);
+
+    std::unordered_map<IKvStructType*, std::optional<uint32_t>> structures_;
+};
+
+}

@@ -1,0 +1,185 @@
+#include "basko/parser/parser.h"
+
+namespace kb {
+
+bool CParser::ParseStatementBlock(bool isSingleLine) {
+    BeginScope(Peek().pos);
+    const bool isRead = com::get(*currentScope, &IKvScope::get_Level) <= scopeLimit_ && ParseStatements(isSingleLine);
+    EndScope();
+    return isRead;
+}
+
+// Up to a word that ends a block, which stays unread; a single-line list ends with its line. A block statement that
+// fails is skipped, and ends the list too. False at the end of the procedure, and when the way is lost.
+bool CParser::ParseStatements(bool isSingleLine) {
+    const uint64_t row = Peek().row;
+    while (!IsFinished() && (!isSingleLine || Peek().row == row)) {
+        switch (NextCode()) {
+        case keywordSub:
+        case keywordFunction: return false;
+        case keywordEnd: return !AtEndOfSubOrFunction();
+        case keywordCase:
+        case keywordElse:
+        case keywordNext:
+        case keywordWend:
+        case keywordLoop: return true;
+        case keywordEnum:
+            if (ParseEnum()) continue;
+            return SkipToEnd(keywordEnum);
+        case keywordType:
+            if (ParseType()) continue;
+            return SkipToEnd(keywordType);
+        case keywordSelect:
+            if (ParseSelect()) continue;
+            return SkipToEnd(keywordSelect);
+        case keywordIf:
+            if (ParseIf()) continue;
+            return SkipToEnd(keywordIf);
+        case keywordFor:
+            if (ParseFor()) continue;
+            return SkipPast(keywordNext);
+        case keywordWhile:
+            if (ParseWhile()) continue;
+            return SkipPast(keywordWend);
+        case keywordDo:
+            if (ParseDo()) continue;
+            return SkipPast(keywordLoop);
+        default:
+            if (!ParseSimpleStatement()) return false;
+        }
+    }
+    return true;
+}
+
+// It takes at least one token.
+bool CParser::ParseSimpleStatement() {
+    switch (NextCode()) {
+    case keywordConst: ParseConst(); return true;
+    case keywordDim: ParseDim(); return true;
+    case keywordDeclare: ParseDeclare(); return true;
+    case keywordInclude:
+    case keywordIncludePp: ParseInclude(); return true;
+    case keywordExit: ParseExit(); return true;
+    case keywordGoto: Consume(); return Accept(tokenIdentifier);
+    case keywordDoEvents:
+    case ':': Consume(); return true;
+    case tokenIdentifier: return Peek(1).code == ':' ? Accept(tokenIdentifier) : ParseExpressionStatement();
+    case '(':
+    case keywordSizeOf:
+    case keywordCountOf: return ParseExpressionStatement();
+    default: Consume(); return true;
+    }
+}
+
+// x = 1, x = {1, 2}, r = Ref x, or a call
+bool CParser::ParseExpressionStatement() {
+    TOperand target;
+    if (!ParsePostfix(target)) return false;
+    if (Accept(tokenEqual)) ParseNewValue(target);
+    return true;
+}
+
+bool CParser::ParseExit() {
+    Consume();
+    return Accept(keywordSub) || Accept(keywordFunction) || Accept(keywordFor) || Accept(keywordWhile) ||
+           Accept(keywordDo);
+}
+
+// If a Then b = 1 Else b = 2, or a block up to End If. An Else If goes on with the block.
+bool CParser::ParseIf() {
+    const TSrcPos opener = Consume().pos;
+    ParseExpression();
+    if (!IsOnThisLine()) OfferSnippet(opener, " then\n\t@\nend if");
+    Accept(keywordThen);
+    if (IsOnThisLine()) return ParseSingleLineIf();
+    OfferSnippet(opener, "\n\t@\nend if");
+
+    while (ParseStatementBlock()) {
+        if (!Accept(keywordElse)) return ParseEnd(keywordIf, opener);
+        if (IsOnThisLine() && !scanner_->IsDefined("__noelseif") && Accept(keywordIf)) {
+            ParseExpression();
+            Accept(keywordThen);
+        }
+    }
+    return false;
+}
+
+// An Else on a later line is that of the block around it.
+bool CParser::ParseSingleLineIf() {
+    const uint64_t row = last_.row;
+    if (!ParseStatementBlock(true)) return false;
+    return Peek().row != row || !Accept(keywordElse) || ParseStatementBlock(true);
+}
+
+// Select Case x  Case 1, 2  ...  Case Else  ...  End Select
+bool CParser::ParseSelect() {
+    const TSrcPos opener = Consume().pos;
+    Accept(keywordCase);
+    const TOperand selector = ParseExpression();
+    OfferSelectSnippet(opener, selector);
+    if (NextCode() == keywordEnd && Peek(1).code != keywordSelect) return false;
+    while (!ParseEnd(keywordSelect, opener))
+        if (!ParseCase(selector)) return false;
+    return true;
+}
+
+bool CParser::ParseCase(const TOperand& selector) {
+    if (!Accept(keywordCase)) return false;
+    if (!Accept(keywordElse)) {
+        do {
+            OfferExpectedType(selector);
+            ParseExpression();
+        } while (Accept(','));
+    }
+    Accept(':');
+    return ParseStatementBlock();
+}
+
+// For i = 1 To 10 Step 2 ... Next. The name behind Next is read as a statement of its own.
+bool CParser::ParseFor() {
+    const TSrcPos opener = Consume().pos;
+    TOperand variable;
+    if (!ParsePostfix(variable)) return false;
+    for (const int word : {int(tokenEqual), int(keywordTo)}) {
+        if (!Accept(word)) return false;
+        OfferExpectedType(variable);
+        ParseExpression();
+    }
+    const auto offerSnippet = [&] {
+        if (!SnippetAllowed(opener)) return;
+        const std::string name = variable.item ? " " + com::get(*variable.item, &IKvSrcItem::get_Name) : "";
+        OfferSnippet(opener, "\n\t@\nnext" + name);
+    };
+    offerSnippet();
+    if (Accept(keywordStep)) {
+        ParseExpression();
+        offerSnippet();
+    }
+    return ParseStatementBlock() && ParseClosingWord(keywordNext, opener);
+}
+
+// While a ... Wend
+bool CParser::ParseWhile() {
+    const TSrcPos opener = Consume().pos;
+    ParseExpression();
+    OfferSnippet(opener, "\n\t@\nwend");
+    return ParseStatementBlock() && ParseClosingWord(keywordWend, opener);
+}
+
+// Do While a ... Loop, Do ... Loop Until a
+bool CParser::ParseDo() {
+    const TSrcPos opener = Consume().pos;
+    const bool testsFirst = ParseLoopCondition();
+    OfferSnippet(opener, "\n\t@\nloop");
+    if (!ParseStatementBlock() || !ParseClosingWord(keywordLoop, opener)) return false;
+    if (!testsFirst) ParseLoopCondition();
+    return true;
+}
+
+bool CParser::ParseLoopCondition() {
+    if (!Accept(keywordWhile) && !Accept(keywordUntil)) return false;
+    ParseExpression();
+    return true;
+}
+
+}

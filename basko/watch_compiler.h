@@ -1,0 +1,14 @@
+#pragma once
+// Turns the text of a watch into the steps of its program, in postfix order. It resolves no name and computes nothing.
+
+#include "interfaces/wexo.h"
+#include "system/object.h"
+
+namespace kb {
+
+class CWatchCompiler final : public com::Object<IKvWatchCompiler, com::ErrorInfoFor<IKvWatchCompiler>> {
+public:
+    HRESULT Compile(BSTR expression, IKvTypeMgr* types, IKvWatchProgram* program) override;
+};
+
+}
