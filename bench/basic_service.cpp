@@ -2,7 +2,7 @@
 
 #include "bench/basic_program.h"
 #include "bevo/compiler.h"
-#include "bevo/memory.h"
+#include "common/tools/memory.h"
 #include "interfaces/basko.h"
 #include "interfaces/sybra.h"
 #include "testing/locations.h"
