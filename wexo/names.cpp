@@ -53,19 +53,16 @@ std::optional<WatchValue> Names::declared(const Bstr& name) const {
     return valueOf(com::get(*decl, &IKvDecl::get_SrcItem));
 }
 
-// A loaded module has these, but no declarations of them. In C an enumerator may have the name of a structure.
+// A loaded module has these, but no declarations of them.
 std::optional<WatchValue> Names::enumeratorOrType(const Bstr& name) const {
-    std::optional<WatchValue> found;
-    if (name.view().empty()) return found; // which is the name of anonymous types
+    if (name.view().empty()) return {}; // which is the name of anonymous types
     for (const Ref<IKvType>& type : itemsOf(com::get(*database_.types, &IKvTypeMgr::get_TypeList))) {
-        const Ref<IKvNamedType> named = type.as<IKvNamedType>();
-        if (!named) continue;
+        if (const Ref<IKvNamedType> named = type.as<IKvNamedType>(); named && isNamed(*named, name))
+            return {{.kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)}};
         if (const Ref<IKvEnumType> enumeration = type.as<IKvEnumType>())
             if (std::optional<WatchValue> value = enumerator(*enumeration, name)) return value;
-        if (!found && isNamed(*named, name))
-            found = {.kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)};
     }
-    return found;
+    return {};
 }
 
 std::optional<WatchValue> Names::enumerator(IKvEnumType& enumeration, const Bstr& name) const {

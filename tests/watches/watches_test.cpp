@@ -1,0 +1,144 @@
+// Watches as the debugger uses them: on the database that the linker wrote, read through the device object from a
+// device that stands at a breakpoint.
+
+#include "common/device/device_object.h"
+#include "interfaces/basko.h"
+#include "testing/device_client.h"
+#include "testing/project_copy.h"
+#include "testing/simulated_device.h"
+#include "testing/watches.h"
+
+namespace {
+
+struct Language {
+    CLSID compiler, formatter;
+};
+constexpr Language basic{CLSID_KvBasicWatchCompiler, CLSID_KvBasicLangFormatter};
+
+class Debugger {
+public:
+    Debugger(const std::string& project, const std::string& source, Language language)
+        : language(language), project_(project), source_(project_ / source) {
+        if (const process::Result result = make(project_.file()); result.exitCode)
+            throw std::runtime_error(result.output);
+        const auto file = com::create<IKvObjFile>(CLSID_KvObjFile);
+        com::check(file->Load(Bstr(project_.database())));
+        com::check(database_->Load(file.get()));
+        client_->connect("0.1.2.3.4.5");
+        client_->load(project_.image());
+        client_->stateAfter(client_->debuggee->BeginDebug());
+    }
+    ~Debugger() { client_->leave(); }
+
+    // To the line that ends with this comment.
+    void runTo(std::string_view comment) {
+        const std::vector<std::string> lines = text::split(files::readText(source_), '\n');
+        const auto line = std::ranges::find_if(lines, [&](const std::string& text) { return text.ends_with(comment); });
+        const auto info =
+            com::call(*com::get(*database_, &IKvModule::get_LineInfoMgr), &IKvLineInfoMgr::FindLineInfoBySrcPos,
+                      Bstr(source_), LONG(line - lines.begin()), 0);
+        stop_ = ULONG(com::get(*info, &IKvLineInfo::get_Address));
+        com::check(client_->debuggee->SetCodeBreakpoints(&stop_, 1));
+        EXPECT_EQ(client_->pcAfter(client_->debuggee->Run()), stop_);
+    }
+
+    void write(ULONG address, uint16_t word) {
+        client_->outcome(client_->debuggee->WriteMemory(address, sizeof word, &word));
+    }
+
+    ULONG_PTR addressOf(const std::string& expression) {
+        return com::get(*prepare(expression), &IKvWatchValue::get_Address);
+    }
+
+    void expectShown(std::initializer_list<std::pair<std::string, std::string>> rows) {
+        for (const auto& [expression, expected] : rows)
+            EXPECT_EQ(shown(expression), expected) << expression;
+    }
+
+    std::string shown(const std::string& expression) try {
+        prepare(expression);
+        return fetchedText(*watch, *database_, *com::make<LateReader>(),
+                           [&](const auto& request) { return client_->bytesAfter(read(request)); });
+    } catch (const com::ComError& error) {
+        return error.what();
+    }
+
+    Language language;
+    const Ref<IKvWatch> watch = com::create<IKvWatch>(CLSID_KvWatch);
+
+private:
+    Ref<IKvWatchValue> prepare(const std::string& expression) {
+        watch->put_LangFormatter(com::create<IKvLangFormatter>(language.formatter).get());
+        com::check(com::create<IKvWatchCompiler>(language.compiler)
+                       ->Compile(Bstr(expression), com::get(*database_, &IKvModule::get_TypeMgr).get(),
+                                 watch.as<IKvWatchProgram>().get()));
+        return com::call(*watch, &IKvWatch::Prepare, database_.get(), stop_);
+    }
+
+    HRESULT read(const LateReader::Request& request) {
+        IKvDebuggee& device = *client_->debuggee;
+        const ULONG address = ULONG(request.address), size = ULONG(request.size);
+        const bool isString = size == LateReader::wholeString;
+        if (request.getter == LateReader::noGetter)
+            return isString ? device.ReadString(address, 0) : device.ReadMemory(address, size, 0);
+        return isString ? device.ReadStringProperty(request.getter, address, 0)
+                        : device.ReadProperty(request.getter, address, size, 0);
+    }
+
+    const ProjectCopy project_;
+    const std::string source_;
+    const Ref<IKvModule> database_ = com::create<IKvModule>(CLSID_KvModule);
+    SimulatedDevice simulator_;
+    const Ref<Client> client_ = com::make<Client>(
+        com::make<CNorikDevice>(DeviceTransport{"UDP", [this] { return std::vector{simulator_.adapter()}; }}));
+    ULONG stop_ = 0;
+};
+
+TEST(Watches, ShowWhatABasicProgramHolds) {
+    Debugger debugger("tests/watches/basic", "main.kbs", basic);
+    debugger.runTo("' inside");
+    ASSERT_GT(debugger.addressOf("total"), 0xFFFFu);
+    debugger.expectShown({{"total", "-100000"},
+                          {"hidden", "1000"},
+                          {"ratio * 3", "7.5"},
+                          {"i", "1"},
+                          {"title", "\"title\""},
+                          {"count", "30"},
+                          {"text", "\"hello\""},
+                          {"center.x + center.y", "7"},
+                          {"Center.X", "3"},
+                          {"a(3)", "40"},
+                          {"5 - a(i)", "-15"},
+                          {"-a(i)", "-20"},
+                          {"a(b(i))", "30"},
+                          {"m(0, 1)", "12"},
+                          {"m(i, i + 1)", "60000"},
+                          {"shapes(1).name", "\"box\""},
+                          {"shapes(i).corners(i).y", "-9"},
+                          {"greeting = \"hello\"", "true"},
+                          {"text < title", "true"},
+                          {"greeting + \", \" + shapes(i).name", "\"hello, box\""},
+                          {"flag", "true"},
+                          {"Not flag", "false"},
+                          {"Not (flag And i > 1)", "true"},
+                          {"state = STATE_IDLE", "false"},
+                          {"state = state_busy", "true"},
+                          {"STATE_LOST", "-300"},
+                          {"LIMIT", "identifier 'LIMIT' not found"},
+                          {"Sys.Timer", "20"},
+                          {"net.ip", "\"10.9.8.2\""},
+                          {text::format("{%d}, word", debugger.addressOf("m(1, 2)")), "60000"},
+                          {text::format("({p + %d}, point).y", debugger.addressOf("origin")), "4"},
+                          {text::format("{%d}, string(4)", debugger.addressOf("greeting")), "\"hell\""},
+                          {"{p}, point", "{6}"}});
+
+    debugger.runTo("' outside");
+    debugger.expectShown({{"hidden", "7"}, {"total", "-99000"}, {"center", "identifier 'center' not found"}});
+
+    debugger.runTo("' before the Dim");
+    debugger.expectShown({{"late", "\"\xC8\xC8\xC8\""}});
+    debugger.write(66000, 4321);
+    debugger.expectShown({{"{66000}, word", "4321"}});
+}
+
+}
