@@ -109,6 +109,7 @@ struct TToken {
     bool IsLast() const { return code == tokenEnd || code == tokenFailure; }
     bool IsAtMarker() const { return marker >= markerAtEnd && marker <= markerAtStart; }
     bool IsOnLineOf(const TToken& other) const { return row == other.row; } // two blocks of a page never are
+    int GetWrittenLine() const { return int(uint32_t(row)); }               // outside a page
 
     void Decode(); // resolves the escapes in the text, once
 

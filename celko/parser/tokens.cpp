@@ -1,0 +1,69 @@
+// Taking tokens, and passing over those that make no sense.
+
+#include "celko/parser/parser.h"
+
+#include <algorithm>
+
+namespace kc {
+
+// Comments and includes may stand anywhere, so the grammar sees neither.
+bool CParser::Tokenize() {
+    const TToken& token = PeekInput();
+    switch (token.code) {
+    case tokenComment:
+        comments_.Add(token, deliveredCount_);
+        if (!commentReparseLine_ && deliveredCount_ == GetConsumedCount() && CanResumeAt(token) && BeginsItsLine(token))
+            commentReparseLine_ = token.pos.line;
+        break;
+    case directiveInclude:
+    case tokenIncludeB:
+    case tokenIncludePp: return ParseInclude(), true;
+    case tokenLine: return SkipLineDirective(), true;
+    }
+    return CPreProcessor::Tokenize();
+}
+
+// A proper one has been carried out by the scanner; this one lacks its number.
+void CParser::SkipLineDirective() {
+    macros.NextToken();
+    const TToken found = PeekInDirective();
+    ReportExpectedError(tokenInteger, &found);
+    if (found.code != tokenFailure) OnError(found, GetFailure().text.GetView());
+}
+
+void CParser::Take() {
+    const int code = Peek();
+    braceDepth_ += (code == '{') - (code == '}');
+    commentReparseLine_.reset();
+    NextToken();
+}
+
+// A failure of the preprocessor gets its one mark at the end of the parse.
+bool CParser::Require(int code) {
+    if (ExpectToken(code)) return true;
+    if (Peek() != tokenFailure) OnError(GetToken(), GetFailure().text.GetView());
+    return false;
+}
+
+// Stops before one of the codes, or before the "}" of the block at that depth. Deeper blocks are passed whole.
+void CParser::SkipTo(std::initializer_list<int> codes, int braceDepth) {
+    for (; HasTokensLeft(); Take())
+        if (braceDepth_ <= braceDepth && (Peek() == '}' || std::ranges::count(codes, Peek()))) return;
+}
+
+void CParser::SkipStatement(int braceDepth) {
+    SkipTo({';'}, braceDepth);
+    Accept(';');
+}
+
+// False when the statement ends first.
+bool CParser::SkipToClosingParen() {
+    for (int depth = 0;; Take()) {
+        const int code = Peek();
+        if (GetToken().IsLast() || code == ';' || code == '{' || code == '}') return false;
+        if (code == '(') ++depth;
+        if (code == ')' && depth-- == 0) return true;
+    }
+}
+
+}

@@ -1,0 +1,56 @@
+#include "common/c/typing.h"
+
+#include "system/calls.h"
+
+#include <algorithm>
+
+namespace kc {
+
+static EKvType kindOf(IKvType& type) { return com::get(type, &IKvType::get_Type); }
+static ULONG_PTR sizeOf(IKvType& type) { return com::get(type, &IKvType::get_Size); }
+static bool isNumeric(IKvType& type) { return com::get(type, &IKvType::get_IsNumericType); }
+static bool isSigned(IKvType& type) { return com::get(type, &IKvType::get_IsSignedType); }
+
+Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, int64_t number, LONG flags) {
+    if (number > INT32_MAX) flags |= EKvIntFlag_Unsigned;
+    return com::call(constants, &IKvConstMgr::CreateIntValueEx, number, flags);
+}
+
+Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, const kpp::TToken& token) {
+    return IntegerConstant(constants, uint32_t(token.integer),
+                           (token.flags & kpp::flagUnsigned ? EKvIntFlag_Unsigned : 0) |
+                               (token.flags & kpp::flagLong ? EKvIntFlag_Long : 0));
+}
+
+// The model has widened the base type member by member, but takes every value for a signed one.
+void CompleteEnumeration(IKvTypeMgr& types, IKvEnumType& enumeration, int64_t highest) {
+    if (highest > INT32_MAX)
+        com::check(enumeration.put_BaseType(com::call(types, &IKvTypeMgr::GetSimpleType, EKvType_UInt32).get()));
+    com::check(enumeration.put_Size(sizeOf(*com::get(enumeration, &IKvEnumType::get_BaseType))));
+    com::check(enumeration.Complete());
+}
+
+// A literal counts as a string, any other array as a pointer.
+Ref<IKvType> BranchType(IKvTypeMgr& types, IKvType& type, bool isConstant) {
+    const Ref<IKvType> operand = com::call(type, &IKvType::Modify, EKvModifyType_Operator);
+    if (kindOf(*operand) != EKvType_Array) return operand;
+    if (isConstant) return com::call(types, &IKvTypeMgr::GetStringType, sizeOf(*operand) - 1);
+    return com::call(*operand, &IKvType::Modify, EKvModifyType_ArrayToPointer);
+}
+
+Ref<IKvType> CommonType(IKvTypeMgr& types, IKvType& first, IKvType& second) {
+    const bool isFirstString = kindOf(first) == EKvType_String;
+    if (isFirstString != (kindOf(second) == EKvType_String)) {
+        IKvType &string = isFirstString ? first : second, &other = isFirstString ? second : first;
+        const ULONG_PTR capacity = com::get(static_cast<IKvStringType&>(string), &IKvStringType::get_MaxLength);
+        return com::call(types, &IKvTypeMgr::GetStringType, std::clamp<ULONG_PTR>(sizeOf(other), capacity, 255));
+    }
+    if (sizeOf(first) != sizeOf(second)) return sizeOf(first) > sizeOf(second) ? &first : &second;
+    if (!isNumeric(first) || !isNumeric(second) || kindOf(first) == EKvType_Float) return &first;
+    if (kindOf(second) == EKvType_Float) return &second;
+    if (isSigned(first) == isSigned(second)) return &first;
+    if (sizeOf(first) == 1) return com::call(types, &IKvTypeMgr::GetSimpleType, EKvType_Int16); // holds -1 and 200
+    return isSigned(first) ? &second : &first;
+}
+
+}

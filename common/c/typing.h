@@ -1,0 +1,20 @@
+#pragma once
+// The types that the language chooses itself, where the model has no rule. A failure of the model is thrown.
+
+#include "common/kpp/token.h"
+#include "interfaces/modra.h"
+
+namespace kc {
+
+// Of the first type that holds the number, unless the flags (EKvIntFlag) say long.
+Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, int64_t number, LONG flags = 0);
+Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, const kpp::TToken& token);
+
+// Ends an enumeration whose highest member is that.
+void CompleteEnumeration(IKvTypeMgr& types, IKvEnumType& enumeration, int64_t highest);
+
+// `a ? b : c` has the CommonType of the BranchTypes of b and c.
+Ref<IKvType> BranchType(IKvTypeMgr& types, IKvType& type, bool isConstant);
+Ref<IKvType> CommonType(IKvTypeMgr& types, IKvType& first, IKvType& second);
+
+}
