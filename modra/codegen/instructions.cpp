@@ -89,6 +89,7 @@ void CKvCodeGenMgr::createCall(CKvFunction& function, CKvVariable* target, std::
         ThrowError(errors::invalidParameter, "too few arguments for '%s'", function.name.view());
     for (Value& argument : arguments) {
         if (argument.isCondition()) argument = settled(argument);
+        if (argument.isConstant() && required(argument.type).kind == EKvType_Reference) argument = placeOf(argument);
         if (target) inherit(*target, argument);
     }
     add<CKvCallTac>(function, target, std::move(arguments));

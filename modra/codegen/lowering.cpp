@@ -61,7 +61,7 @@ void CKvStrCatTac::MergeFollowing(CKvBasicBlock& block) {
 // be x under another name.
 bool CKvStrCatTac::canJoinIn(CKvVariable& target, std::span<const Value> morePieces) const {
     if (isReference(target) || canMoveRef(*destination_->type, *target.type) == EKvCanMoveRef_None) return false;
-    if (isTemporary(target) && !target.constructedIn) return true;
+    if (isTemporary(target) && !target.constructedIn) return true; // nothing can refer to it yet
     const auto mayBeTarget = [&](const Value& piece) {
         const CKvVariable* variable = piece.variable();
         return variable && (isReference(*variable) || overlap(*variable, target));

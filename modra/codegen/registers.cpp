@@ -100,8 +100,10 @@ void CKvRegisterMgr::extendToPair(const CKvTypeRoot& type) {
 
 // Makes the register free for something new, and gives its empty record.
 CKvRegisterMgr::Content& CKvRegisterMgr::overwrite(EKvReg reg) {
-    if (reg != EKvReg_B) storeResult();
-    if (reg != EKvReg_B) contents_[EKvReg_A].forget();
+    if (reg != EKvReg_B) {
+        storeResult();
+        contents_[EKvReg_A].forget();
+    }
     if (reg != EKvReg_A) contents_[EKvReg_B].forget();
     contents_[EKvReg_AB].forget();
     return contents_[reg];
@@ -175,7 +177,8 @@ void CKvRegisterMgr::load(CKvVariable& variable, EKvReg reg, EKvIndir mode) {
 
 void CKvRegisterMgr::store(CKvVariable& variable, EKvIndir mode) {
     if (mode == EKvIndir_Immediate) throw com::ComError(E_INVALIDARG);
-    if (&variable == pending_) mode == EKvIndir_Indirect ? storeResult() : void(pending_ = nullptr);
+    if (&variable == pending_ && mode == EKvIndir_Indirect) storeResult();
+    if (&variable == pending_) pending_ = nullptr;
 
     const CKvTypeRoot& type = accessedType(variable, mode);
     if (auto* field = type.as<CKvBitFieldType>()) return storeBitField(variable, mode, *field);

@@ -317,6 +317,13 @@ const Service services[] = {
          for (uint8_t times = call.value<uint8_t>(); times; --times)
              call.device.output += text;
      }},
+    {"caption(x As Word, y As Word, head As String(8), tail As String(4), size As Byte)",
+     [](Firmware& call) {
+         const uint16_t x = call.value<uint16_t>(), y = call.value<uint16_t>();
+         std::string& output = call.device.output;
+         output += text::format("%s%d,%d,%s,%s,%d", output.empty() ? "" : " ", x, y, call.textAt(4), call.textAt(14),
+                                call.memory.read<uint8_t>(20));
+     }},
     {"lamp_get() As Word", [](Firmware& call) { call.giveBack(call.device.lampLevel); }},
     {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},
 };
