@@ -3,6 +3,7 @@
 
 #include "common/device/device_object.h"
 #include "interfaces/basko.h"
+#include "interfaces/celko.h"
 #include "testing/device_client.h"
 #include "testing/project_copy.h"
 #include "testing/simulated_device.h"
@@ -13,7 +14,8 @@ namespace {
 struct Language {
     CLSID compiler, formatter;
 };
-constexpr Language basic{CLSID_KvBasicWatchCompiler, CLSID_KvBasicLangFormatter};
+constexpr Language basic{CLSID_KvBasicWatchCompiler, CLSID_KvBasicLangFormatter},
+    c{CLSID_KvCWatchCompiler, CLSID_KvCLangFormatter};
 
 class Debugger {
 public:
@@ -139,6 +141,52 @@ TEST(Watches, ShowWhatABasicProgramHolds) {
     debugger.expectShown({{"late", "\"\xC8\xC8\xC8\""}});
     debugger.write(66000, 4321);
     debugger.expectShown({{"{66000}, word", "4321"}});
+
+    debugger.language = c;
+    debugger.expectShown(
+        {{"total + sys.timer", "-98980"}, {"origin.x", "type of identifier 'origin' not supported in Kavor C"}});
+    EXPECT_TRUE(com::get(*debugger.watch, &IKvWatch::get_IsIncompatibleLanguage));
+}
+
+TEST(Watches, ShowWhatACProgramHolds) {
+    Debugger debugger("tests/watches/c", "main.kc", c);
+    debugger.runTo("// inside");
+    ASSERT_GT(debugger.addressOf("total"), 0xFFFFu);
+    debugger.expectShown({{"total", "-100000"},
+                          {"hidden", "1000"},
+                          {"calls", "1"},
+                          {"ratio * 3", "7.5"},
+                          {"center->x + center->y", "7"},
+                          {"5 - a[i]", "-15"},
+                          {"-a[i]", "-20"},
+                          {"a[b[i]]", "30"},
+                          {"m[0][1]", "12"},
+                          {"m[i][i + 1]", "60000"},
+                          {"p->next->value", "9"},
+                          {"p->next->next->value", "8"},
+                          {"p->next == &nodes[2] && !nodes[1].next", "1"},
+                          {"p[i].value", "8"},
+                          {"q[i]", "30"},
+                          {"*(q - i)", "10"},
+                          {"&a[i]", text::format("&%d", debugger.addressOf("a[1]"))},
+                          {"q + i", text::format("&%d", debugger.addressOf("a[2]"))},
+                          {"bits.low", "5"},
+                          {"bits.middle", "-3"},
+                          {"bits.high + bits.middle", "197"},
+                          {"either.bytes[i]", "18"},
+                          {"greeting", "\"hello\""},
+                          {"greeting == \"hello\"", "true"},
+                          {"letters == \"hi\"", "true"},
+                          {"state == STATE_BUSY ? a[i] : -1", "20"},
+                          {"STATE_LOST", "-300"},
+                          {"sizeof m + sizeof *p", "18"},
+                          {"sizeof point", "4"},
+                          {"sys.timer", "20"},
+                          {"net.ip", "\"10.9.8.2\""},
+                          {"Total", "identifier 'Total' not found"}});
+
+    debugger.runTo("// outside");
+    debugger.expectShown({{"hidden", "7"}, {"i", "3"}, {"center", "identifier 'center' not found"}});
 }
 
 }
