@@ -31,11 +31,13 @@ void printFunctions(IMofaFile& file, LONG flags) {
     }
 }
 
-void printInstructions(IMofaFile& file, LONG flags) {
+// The labels that the file knows are those of the code section.
+void printInstructions(IMofaFile& file, LONG flags, MOFA_SECTIONS section) {
+    com::check(file.put_DasmSection(section));
     const char* format = flags & MOFA_FLAG_CODE24 ? "    @%06x    %-10s %-10s\n" : "    @%04x    %-10s %-10s\n";
     for (LONG at = 0, size = 0;; at += size) {
         Ref<IMofaAddress> label;
-        com::check(file.FindCodeAddress(at, label.put()));
+        if (section == MOFA_SECTION_CODE) com::check(file.FindCodeAddress(at, label.put()));
         if (label) print("%s\n", com::get(*label, &IMofaAddress::get_Tag));
         Bstr mnemonic, operand;
         if (com::check(file.Disassemble(at, &size, nullptr, nullptr, mnemonic.put(), operand.put(), nullptr)) ==
@@ -54,12 +56,10 @@ void list(std::string_view path, ListedSections sections) {
     if (sections == ListedSections::all) {
         printFunctions(*file, flags);
         print("INIT:\n");
-        com::check(file->put_DasmSection(MOFA_SECTION_INIT));
-        printInstructions(*file, flags);
+        printInstructions(*file, flags, MOFA_SECTION_INIT);
         print("\nCODE:\n");
-        com::check(file->put_DasmSection(MOFA_SECTION_CODE));
     }
-    printInstructions(*file, flags);
+    printInstructions(*file, flags, MOFA_SECTION_CODE);
 }
 
 }

@@ -1,0 +1,47 @@
+#pragma once
+// A folder in which the compiler is run as a program, with the test machine's platform as "p.kph".
+
+#include "system/path.h"
+#include "system/process.h"
+#include "system/properties.h"
+#include "testing/locations.h"
+#include "testing/machine/program_machine.h"
+
+#include <gmock/gmock.h>
+
+class Workbench : public testing::Test {
+protected:
+    Workbench() { write("p.kph", ProgramMachine::platformHeader()); }
+
+    void write(const std::string& name, std::string_view text) {
+        files::makeFolders(path::folderOf(folder / name));
+        files::replace(folder / name, text);
+    }
+
+    // The exit code and the output, without the folder's name: "-2 t.kc(1) : error ...".
+    std::string run(std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), programPath("cevo"));
+        const process::Result result = process::run(arguments, folder / "");
+        return text::format("%d %s", result.exitCode, shortened(result.output));
+    }
+    // From t.kc to t.obj.
+    std::string compile(std::string_view source, std::vector<std::string> options = {}) {
+        write("t.kc", source);
+        options.insert(options.begin(), {"t.kc", "-ot.obj"});
+        return run(options);
+    }
+
+    std::string shortened(std::string text) const {
+        for (size_t at; (at = text.find(folder / "")) != text.npos;)
+            text.erase(at, (folder / "").size());
+        return text;
+    }
+
+    Ref<IMofaFile> object(const std::string& name = "t.obj") const {
+        const auto file = com::create<IMofaFile>(u"mofa.mofafile");
+        com::check(file->Load(Bstr(folder / name)));
+        return file;
+    }
+
+    TemporaryFolder folder;
+};
