@@ -32,7 +32,7 @@ void waitForNextFileTime(int64_t newest) {
 
 }
 
-Build::Build(const BuildOptions& options, const Project& project, const PlatformInfo& platform)
+Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), commands_(options, project, platform), upToDate_(project, platform),
       record_(project.temporaryFolder + "/build.txt"),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||

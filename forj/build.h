@@ -16,7 +16,7 @@ ExitCode refuseOutput(const Project& project);
 
 class Build {
 public:
-    Build(const BuildOptions& options, const Project& project, const PlatformInfo& platform);
+    Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform);
     ExitCode run();
 
 private:

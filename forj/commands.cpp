@@ -13,7 +13,7 @@ std::string programPath(const std::string& folder, const char* name) {
 
 }
 
-Commands::Commands(const BuildOptions& options, const Project& project, const PlatformInfo& platform)
+Commands::Commands(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), platform_(platform), basicCompiler_(programPath(options.binFolder, "bevo")),
       cCompiler_(programPath(options.binFolder, "cevo")), linker_(programPath(options.binFolder, "bindo")),
       platformOptions_(splitOptions(platform.defines)), projectDefines_(definesOnly(splitOptions(project.defines))) {}
@@ -72,8 +72,8 @@ Command Commands::link(const std::vector<std::string>& inputs) const {
     command.addQuoted("-p" + project_.database);
     for (const std::string& folder : libraryFolders())
         command.addQuoted("-l" + folder);
-    command.add("-r" + std::to_string(platform_.ram));
-    command.add("-a" + std::to_string(platform_.rom));
+    command.add("-r" + std::to_string(*platform_.ram));
+    command.add("-a" + std::to_string(*platform_.rom));
     command.addQuoted("-t" + platform_.version);
     if (!project_.name.empty()) command.addQuoted("-n" + project_.name); // "-n" alone would take the next argument
     if (options_.memoryReport) command.add("-m");

@@ -1,14 +1,14 @@
 #pragma once
 // What the compilers and the linker are told.
 
+#include "common/platforms/description.h"
 #include "forj/command.h"
 #include "forj/options.h"
-#include "forj/platform_info.h"
 #include "forj/project.h"
 
 class Commands {
 public:
-    Commands(const BuildOptions& options, const Project& project, const PlatformInfo& platform);
+    Commands(const BuildOptions& options, const Project& project, const CPlatformDesc& platform);
 
     Command evaluate(const std::string& condition) const; // exits with the condition's value
     Command compile(const ProjectItem& source) const;
@@ -21,7 +21,7 @@ public:
 private:
     const BuildOptions& options_;
     const Project& project_;
-    const PlatformInfo& platform_;
+    const CPlatformDesc& platform_;
     const std::string basicCompiler_, cCompiler_, linker_;
     const std::vector<std::string> platformOptions_, projectDefines_;
 };

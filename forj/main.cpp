@@ -55,18 +55,17 @@ ExitCode build(const BuildOptions& options) {
     Project project = readProject(options);
     makeFolder(project.temporaryFolder);
     makeFolder(path::folderOf(project.output));
-    PlatformInfo platform;
-    PlatformState state = ReadPlatformInfo(options.platformsFolder, project.platform, platform);
-    if (state != PlatformState::valid) {
+    const auto platform = CPlatformDesc::Load(options.platformsFolder, project.platform);
+    if (!platform || platform->version.empty() || !platform->ram || !platform->rom) {
         print("%s referes to invalid platform %s\n", options.project, project.platform);
-        return state == PlatformState::missing ? exitNoPlatform : exitUsage;
+        return platform ? exitUsage : exitNoPlatform;
     }
     if (project.items.empty()) {
         print("Cannot build empty project\n");
         return exitNoProject;
     }
     if (isOutputNeeded(project, options)) return refuseOutput(project);
-    return Build(options, project, platform).run();
+    return Build(options, project, *platform).run();
 }
 
 BuildOptions readOptions(const CCommandLine& line, const char* program) {

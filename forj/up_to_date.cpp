@@ -17,7 +17,7 @@ bool isOlder(const std::optional<int64_t>& input, const std::optional<int64_t>& 
 
 }
 
-UpToDate::UpToDate(const Project& project, const PlatformInfo& platform)
+UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform)
     : project_(project), platform_(platform), reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")),
       platformHeaderTime_(files::lastWriteTime(platform.header)) {}
 

@@ -1,7 +1,7 @@
 #pragma once
 // Whether the files of the last build still fit their sources.
 
-#include "forj/platform_info.h"
+#include "common/platforms/description.h"
 #include "forj/project.h"
 
 #include "interfaces/mofa.h"
@@ -11,7 +11,7 @@
 
 class UpToDate {
 public:
-    UpToDate(const Project& project, const PlatformInfo& platform);
+    UpToDate(const Project& project, const CPlatformDesc& platform);
 
     bool isObjectCurrent(const ProjectItem& source);
     // False when the file can't be opened.
@@ -28,7 +28,7 @@ private:
     std::optional<int64_t> includeTime(const std::string& name);
 
     const Project& project_;
-    const PlatformInfo& platform_;
+    const CPlatformDesc& platform_;
     const Ref<IMofaFileInfo> reader_;
     const std::optional<int64_t> platformHeaderTime_;
     std::map<std::string, std::optional<int64_t>> includeTimes_; // by name: most sources share their headers

@@ -1,9 +1,11 @@
 #include "vexa/rooms.h"
 
+#include "vexa/project/room.h"
+
 namespace vexa {
 
 std::span<const CVEXAApp::Room> allRooms() {
-    static const std::vector<CVEXAApp::Room> rooms{};
+    static const std::vector<CVEXAApp::Room> rooms{installProject};
     return rooms;
 }
 

@@ -1,0 +1,93 @@
+#include "vexa/project/document/browser_setup.h"
+
+#include "common/model/lists.h"
+#include "system/path.h"
+#include "system/properties.h"
+#include "system/text.h"
+#include "vexa/core/open_project.h"
+#include "vexa/project/platforms/definitions.h"
+
+namespace vexa {
+
+namespace {
+
+void setIncludeFolders(IKvBrowser& browser, IPlixFile& project, const CPlatformDesc& platform) {
+    const auto folders = com::get(*Ref(&browser).as<IKvIncludeMgr>(), &IKvIncludeMgr::get_IncludeDirList);
+    com::check(folders->Clear());
+    for (const std::string& folder : {platform.folder + "/inc", com::get(project, &IPlixFile::get_SrcLibDirectory),
+                                      com::get(project, &IPlixFile::get_ProjectDirectory),
+                                      path::join(com::get(project, &IPlixFile::get_PlatformDirectory), "inc")})
+        com::check(folders->Add(Bstr(folder)));
+}
+
+std::string definitionsToParseWith(IPlixFile& project, const CPlatformDesc& platform) {
+    std::string text =
+        BuildDefinitions(definitionsIn(platform.defines)) + " " + com::get(project, &IPlixFile::get_Defines);
+    if (const LONG version = com::get(project, &IPlixFile::get_SrcLibVersionNumber))
+        text += text::format(" /dSRC_LIB_VER=%d", version);
+    return std::string(text::trim(text));
+}
+
+void addFunction(IKvSrcItem& item, const std::string& name, PlatformWords& words) {
+    const auto type = com::get(item, &IKvSrcItem::get_Type).as<IKvFunctionType>();
+    if (type && com::get(*type, &IKvFunctionType::get_Convention) == EKvCallConv_Syscall)
+        words.syscalls += name + ' ';
+    else if (com::get(*Ref(&item).as<IKvFunction>(), &IKvFunction::get_Event) != -1)
+        words.events += name + ' ';
+}
+
+void addObject(IKvSrcItem& item, const std::string& name, PlatformWords& words) {
+    words.objects += name + ' ';
+    for (const Ref<IKvSrcItem>& member : itemsOf(com::get(*Ref(&item).as<IKvObject>(), &IKvObject::get_MemberList))) {
+        const auto type = com::get(*member, &IKvSrcItem::get_Type);
+        const EKvType kind = type ? com::get(*type, &IKvType::get_Type) : EKvType_Void;
+        const std::string word = name + '.' + com::get(*member, &IKvSrcItem::get_Name) + ' ';
+        if (kind == EKvType_Function) words.objectMethods += word;
+        if (kind == EKvType_Property) words.objectProperties += word;
+    }
+}
+
+}
+
+void configureBrowser(IKvBrowser& browser, IPlixFile& project, const CPlatformDesc& platform) {
+    setIncludeFolders(browser, project, platform);
+    com::check(browser.put_ProjectDefines(Bstr(definitionsToParseWith(project, platform))));
+    com::check(browser.put_IsDebugMode(variantBool(com::get(project, &IPlixFile::get_DebugMode))));
+}
+
+bool registerSource(IKvBrowser& browser, IPlixItem& item) {
+    const auto language = languageOfType(typeOf(item));
+    const auto source = Ref(&item).as<IPlixSourceItem>();
+    if (!language || !source) return false;
+    Ref<IKvBrowserFile> file;
+    com::check(browser.AddFile(*language, Bstr(fullPathOf(item)), 0, file.put()));
+    com::check(source->put_BrowserFile(file.get()));
+    return true;
+}
+
+void unregisterSource(IPlixItem& item) {
+    const Ref<IKvBrowserFile> file = browserFileOf(item);
+    if (!file) return;
+    file->Remove(); // which fails for the second of two items with one path
+    com::check(Ref(&item).as<IPlixSourceItem>()->put_BrowserFile(nullptr));
+}
+
+PlatformWords BuildKeywordLists(IKvModule& platformHeader) {
+    PlatformWords words;
+    const auto scope = com::get(*com::get(platformHeader, &IKvModule::get_ScopeMgr), &IKvScopeMgr::get_GlobalScope);
+    for (const Ref<IKvDecl>& declaration : itemsOf(com::get(*scope, &IKvScope::get_DeclList))) {
+        const auto item = com::get(*declaration, &IKvDecl::get_SrcItem);
+        if (!item) continue;
+        const std::string name = com::get(*item, &IKvSrcItem::get_Name);
+        switch (com::get(*item, &IKvSrcItem::get_Kind)) {
+        case EKvSrcItem_Type: words.types += name + ' '; break;
+        case EKvSrcItem_Const: words.constants += name + ' '; break;
+        case EKvSrcItem_Function: addFunction(*item, name, words); break;
+        case EKvSrcItem_Object: addObject(*item, name, words); break;
+        default: break;
+        }
+    }
+    return words;
+}
+
+}

@@ -1,0 +1,58 @@
+#include "vexa/project/document/progress_window.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QDeadlineTimer>
+#include <QLabel>
+#include <QProgressBar>
+#include <QThread>
+#include <QWindow>
+
+namespace vexa {
+
+CProgressWnd::CProgressWnd(QWidget& owner)
+    : QFrame(&owner, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus), label_(new QLabel),
+      bar_(new QProgressBar) {
+    setWindowTitle("VEXA");
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    setFrameShape(QFrame::StyledPanel);
+    bar_->setTextVisible(false);
+    bar_->setFixedSize(fontMetrics().averageCharWidth() * 48, fontMetrics().height() / 2);
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(24, 20, 24, 24);
+    column->setSpacing(12);
+    column->addWidget(label_);
+    column->addWidget(bar_);
+}
+
+CProgressWnd::~CProgressWnd() { parentWidget()->setUpdatesEnabled(true); }
+
+void CProgressWnd::Show(const QString& text) {
+    label_->setText(text);
+    SetTotal(0);
+    if (!isVisible()) {
+        adjustSize();
+        move(parentWidget()->frameGeometry().center() - rect().center());
+        show();
+        // Nothing can be painted before the window system has answered.
+        for (const QDeadlineTimer patience(100); !windowHandle()->isExposed() && !patience.hasExpired();
+             QThread::usleep(200))
+            QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+        parentWidget()->setUpdatesEnabled(false);
+    }
+    repaint();
+}
+
+void CProgressWnd::SetTotal(size_t steps) {
+    count_ = 0;
+    total_ = steps;
+    bar_->setValue(0);
+}
+
+// The bar repaints itself at once when its value changes.
+void CProgressWnd::SetPercent() {
+    ++count_;
+    bar_->setValue(count_ >= total_ ? 100 : int((100 * count_ + total_ - 1) / total_));
+}
+
+}

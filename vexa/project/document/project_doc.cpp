@@ -1,0 +1,213 @@
+#include "vexa/project/document/project_doc.h"
+
+#include "system/files.h"
+#include "system/properties.h"
+#include "system/text.h"
+#include "vexa/project/document/browser_setup.h"
+#include "vexa/project/platforms/installed.h"
+#include "vexa/project/platforms/library_sets.h"
+#include "vexa/shell/application.h"
+
+#include <filesystem>
+
+namespace vexa {
+
+void CProjectDoc::OnOpenDocument(const std::string& path, IPlixFile* predecessor) {
+    load(path);
+    if (predecessor) carryUserState(*predecessor, *file_);
+    choosePlatformsFolder();
+    const std::string folder = com::get(*file_, &IPlixFile::get_ProjectDirectory);
+    if (!lock_.acquire(folder)) throw ProjectRefusal(text::format("Project %s is already opened in VEXA", path));
+    takePlatform(stored_.settings.platform, stored_.settings.transport);
+    com::check(file_->put_Defines(Bstr(MergeProjectDefinitions(com::get(*file_, &IPlixFile::get_Defines), platform_))));
+    isModified_ = contentOf(*file_) != stored_; // the make utility must find in the file what was repaired
+    aimDevice();
+    files::changeFolder(folder);
+
+    app().project = this;
+    UpdateBrowser();
+    for (const Ref<IPlixItem>& item : items())
+        sourceCount_ += registerSource(*app().browser, *item);
+    app().session.enterEditing();
+}
+
+void CProjectDoc::load(const std::string& path) {
+    try {
+        file_ = com::create<IPlixFile>(u"plix.plixfile");
+    } catch (const com::ComError&) {
+        throw ProjectRefusal("Unable to create Project File object");
+    }
+    fileTime_ = files::lastWriteTime(path).value_or(0);
+    com::check(file_->Load(Bstr(path)));
+    stored_ = contentOf(*file_);
+}
+
+void CProjectDoc::choosePlatformsFolder() {
+    CPlatformPaths& paths = app().preferences.platforms;
+    const std::string own = GetPlatformsFolder();
+    if (app().preferences.UsePlatformsFromCurrentProject && !own.empty()) paths.SetCurrent(own);
+    com::check(file_->put_PlatformDirectory(Bstr(paths.GetCurrent())));
+
+    if (!stored_.settings.librarySet.empty()) return;
+    const std::vector<CSrcLibVersion> sets = ListSrcLibVersions(paths.GetSourceLibraryFolder());
+    if (!sets.empty()) com::check(file_->put_SrcLibVersion(Bstr(sets.back().folderName)));
+}
+
+void CProjectDoc::takePlatform(const std::string& name, const std::string& transport) {
+    auto platform = loadPlatform(com::get(*file_, &IPlixFile::get_PlatformDirectory), name);
+    if (!platform) throw ProjectRefusal("Project file refers to invalid or non-existent platform");
+    transport_ = SelectTransport(*platform, transport);
+    platform_ = std::move(*platform);
+    com::check(file_->put_TransportName(Bstr(hasFallenBack_ ? transport_.name : transport)));
+}
+
+const CPlatformTransport& CProjectDoc::SelectTransport(const CPlatformDesc& platform, const std::string& name) {
+    CTargetDevice& target = app().target;
+    const CPlatformTransport* wanted = platform.FindTransport(name);
+    if (wanted && target.Connect(wanted->device)) return *wanted;
+    for (const CPlatformTransport& other : platform.transports)
+        if (target.Connect(other.device)) {
+            hasFallenBack_ = true;
+            return other;
+        }
+    if (!transport_.device.empty() && target.Connect(transport_.device)) aimDevice();
+    throw ProjectRefusal("Fatal error: unable to create transport object");
+}
+
+void CProjectDoc::tellOfFallback() {
+    if (std::exchange(hasFallenBack_, false))
+        app().user.tell("Invalid project transport, falling back to default transport...");
+}
+
+// An address that the device object refuses is reported when the user connects.
+void CProjectDoc::aimDevice() { app().target.connection->put_Address(Bstr(GetTargetAddress())); }
+
+void CProjectDoc::UpdateBrowser() {
+    IKvBrowser& browser = *app().browser;
+    removeHeader();
+    configureBrowser(browser, *file_, platform_);
+    com::check(browser.AddFile(EKvLang_Basic, Bstr(platform_.header), EKvBrowserFileFlag_NoInvalidate, header_.put()));
+    const Ref<IKvModule> module = header_ ? com::get(*header_, &IKvBrowserFile::get_Module) : nullptr;
+    if (!module) return;
+    com::check(browser.put_PlatformModule(module.get()));
+    com::check(browser.InvalidateAllFiles());
+    app().languages.setPlatformWords(BuildKeywordLists(*module));
+}
+
+void CProjectDoc::removeHeader() {
+    if (!header_) return;
+    std::exchange(header_, nullptr)->Remove();
+    app().browser->put_PlatformModule(nullptr);
+}
+
+void CProjectDoc::DeleteContents() {
+    app().attempt([] { app().session.enterNoProject(); });
+    app().project = nullptr;
+    app().target.Disconnect();
+    removeHeader();
+    app().browser->Reset();
+    app().languages.setPlatformWords({});
+    app().preferences.platforms.ResetCurrent();
+    lock_.release();
+}
+
+void CProjectDoc::apply(const ProjectSettings& settings, const std::string& address) {
+    app().session.enterEditing(); // the image is no longer that of the settings
+    takePlatform(settings.platform, settings.transport);
+    com::check(file_->put_PlatformName(Bstr(settings.platform)));
+    com::check(file_->put_OutputRelativePath(Bstr(settings.output)));
+    com::check(file_->put_DebugMode(variantBool(settings.isDebug)));
+    com::check(file_->put_Defines(Bstr(settings.defines)));
+    if (address != GetTargetAddress()) setTargetAddress(address);
+    SetModifiedFlag();
+    aimDevice();
+    if (settings.librarySet != com::get(*file_, &IPlixFile::get_SrcLibVersion)) changeLibrarySet(settings.librarySet);
+    UpdateBrowser();
+    app().projectEvents.settingsChanged();
+}
+
+// So that the next build takes it for changed.
+static void touch(IPlixItem& item) {
+    std::error_code ignored;
+    std::filesystem::last_write_time(files::resolve(fullPathOf(item)), std::filesystem::file_time_type::clock::now(),
+                                     ignored);
+    if (CVexaDocument* document = app().documents.documentOf(item)) document->noticeOutsideChange();
+}
+
+void CProjectDoc::changeLibrarySet(const std::string& name) {
+    com::check(file_->put_SrcLibVersion(Bstr(name)));
+    bool areAllThere = true;
+    for (const Ref<IPlixItem>& item : items()) {
+        if (com::get(*item, &IPlixItem::get_IsLibraryItem)) {
+            unregisterSource(*item);
+            registerSource(*app().browser, *item);
+            areAllThere &= files::isFile(fullPathOf(*item));
+        }
+        const auto language = languageOfType(typeOf(*item));
+        if (language == EKvLang_Html || language == EKvLang_HtmlC) touch(*item);
+    }
+    app().documents.ReopenLibraryDocuments();
+    if (!areAllThere)
+        app().user.tell(
+            "Source library version branch was changed and some\t\t\t\tof the library files are missing or invalid.");
+}
+
+void CProjectDoc::SetModifiedFlag() {
+    isModified_ = true;
+    app().commands.update();
+}
+
+void CProjectDoc::StoreOpenState() {
+    for (const Ref<IPlixItem>& item : items())
+        item->put_OpenState(PLIX_ITEM_CLOSED);
+    for (CVexaDocument* document : app().documents.all())
+        document->item().put_OpenState(document == app().documents.GetActiveDocument() ? PLIX_ITEM_ACTIVE
+                                                                                       : PLIX_ITEM_OPENED);
+    file_->put_WatchList(Bstr(app().watchList->expressions()));
+}
+
+// Nothing depends on it, so a failure stops nothing.
+void CProjectDoc::saveUserFile() {
+    StoreOpenState();
+    file_->SaveUserFile(nullptr);
+}
+
+// Writing the project file loses its comments and its order, so that is done only when it would say something new.
+bool CProjectDoc::SaveModified() {
+    if (ProjectContent content = contentOf(*file_); content == stored_) {
+        saveUserFile();
+    } else {
+        StoreOpenState();
+        try {
+            com::check(file_->Save(nullptr));
+        } catch (const com::ComError& error) {
+            app().user.tell(text::format("Error while saving project %s\n%s", path(), error.what()));
+            return false;
+        }
+        stored_ = std::move(content);
+        fileTime_ = files::lastWriteTime(path()).value_or(fileTime_);
+    }
+    isModified_ = false;
+    app().commands.update();
+    return true;
+}
+
+bool CProjectDoc::noticeOutsideChange() {
+    const int64_t time = files::lastWriteTime(path()).value_or(fileTime_);
+    if (time <= fileTime_) return false;
+    fileTime_ = time;
+    return true;
+}
+
+Variant CProjectDoc::GetBrowseDialogInput() const { return browseDialogInput(GetTargetAddress(), transport_); }
+
+Variant browseDialogInput(const std::string& address, const CPlatformTransport& transport) {
+    const std::u16string texts[] = {text::widen(address), text::widen(transport.device),
+                                    text::widen(transport.parameters)};
+    Variant input;
+    input.parray = safeArrayOf(texts);
+    input.vt = VT_ARRAY | VT_BSTR;
+    return input;
+}
+
+}

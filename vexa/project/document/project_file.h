@@ -1,0 +1,49 @@
+#pragma once
+// What a project file says, as plain values.
+
+#include "interfaces/plix.h"
+#include "vexa/project/platforms/definitions.h"
+
+namespace vexa {
+
+struct ProjectSettings {
+    struct Address {
+        std::string platform, transport, address;
+        bool operator==(const Address&) const = default;
+    };
+
+    std::string name, platform, transport;
+    std::string librarySet; // its folder's name
+    std::string output;     // with its macros
+    std::string defines;
+    bool isDebug = false;
+    std::vector<Address> addresses = {};
+
+    bool operator==(const ProjectSettings&) const = default;
+};
+ProjectSettings settingsOf(IPlixFile& file);
+
+struct ItemRecord {
+    std::string location, path, type, format = {}, condition = {};
+    bool isLocked = false;
+
+    bool operator==(const ItemRecord&) const = default;
+};
+ItemRecord recordOf(IPlixItem& item);
+
+std::vector<Ref<IPlixItem>> itemsIn(IPlixFile& file);
+
+// Two files with equal contents mean the same, however they are written.
+struct ProjectContent {
+    ProjectSettings settings; // its definitions in one form and order
+    std::vector<ItemRecord> items;
+
+    bool operator==(const ProjectContent&) const = default;
+};
+ProjectContent contentOf(IPlixFile& file);
+
+// Open editors, carets, breakpoints, bookmarks and watches. Items are matched by their paths, whereas the per-user file
+// goes by their numbers.
+void carryUserState(IPlixFile& from, IPlixFile& to);
+
+}

@@ -1,0 +1,48 @@
+#include "vexa/project/document/project_lock.h"
+
+#include "system/files.h"
+#include "system/path.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace vexa {
+
+bool ProjectLock::acquire(const std::string& projectFolder) {
+    release();
+    path_ = path::join(files::resolve(projectFolder), "vexa.");
+    for (;;) {
+        descriptor_ = open(path_.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
+        if (descriptor_ < 0) return true;
+        if (flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
+            const bool isHeld = errno == EWOULDBLOCK;
+            letGo();
+            return !isHeld;
+        }
+        if (isStillNamed()) return true;
+        letGo(); // its last holder has removed it meanwhile
+    }
+}
+
+void ProjectLock::release() {
+    if (descriptor_ < 0) return;
+    if (isStillNamed()) unlink(path_.c_str());
+    letGo();
+}
+
+bool ProjectLock::isStillNamed() const {
+    struct stat held, named;
+    return fstat(descriptor_, &held) == 0 && lstat(path_.c_str(), &named) == 0 && held.st_dev == named.st_dev &&
+           held.st_ino == named.st_ino;
+}
+
+void ProjectLock::letGo() {
+    flock(descriptor_, LOCK_UN); // closing would not do while a child that is being started has a copy
+    close(descriptor_);
+    descriptor_ = -1;
+}
+
+}
