@@ -27,11 +27,7 @@ Ref<IKvModule> compile(const std::string& source, const Words& options = {"-a32"
     command.insert(command.end(), options.begin(), options.end());
     const process::Result result = process::run(command);
     if (result.exitCode != 0) throw std::runtime_error(result.output);
-    const auto file = com::create<IKvObjFile>(CLSID_KvObjFile);
-    const auto module = com::create<IKvModule>(CLSID_KvModule);
-    com::check(file->Load(Bstr(folder / "o.obj")));
-    com::check(module->Load(file.get()));
-    return module;
+    return loadObject(folder / "o.obj");
 }
 
 std::string nameOf(auto item) { return com::get(*item, &std::remove_reference_t<decltype(*item)>::get_Name); }

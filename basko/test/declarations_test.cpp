@@ -18,10 +18,6 @@ std::vector<LONG> delimitersOf(std::string_view text, bool detectsComments = tru
     return itemsOf(com::get(*parser, &IKvParser::get_DelimiterList));
 }
 
-std::vector<LONG> reparsePointsOf(const Parsing& parsing) {
-    return itemsOf(com::get(*parsing.module, &IKvModule::get_ReparsePointList));
-}
-
 std::string commentOf(const Ref<IKvSrcItem>& item) {
     return com::get(*com::get(*item, &IKvSrcItem::get_PrimaryDecl), &IKvDecl::get_Comment);
 }
@@ -35,8 +31,8 @@ TEST(Module, GivesItemsMarksAndReparsePoints) {
     EXPECT_EQ(parsing.parse(exampleText).globals(), "a = 16; enum e; x = 0; y = 5; z = 6; s as string(16); "
                                                     "function f(byref p as dword, q as byte) as integer");
     EXPECT_EQ(parsing.marks(), "9:10+6");
-    EXPECT_EQ(reparsePointsOf(parsing), (Lines{1, 2, 7, 8}));
-    EXPECT_EQ(reparsePointsOf(Parsing().parse("const a = 1\n#if 1\nconst b = 1\n#endif\npublic dim c as byte")),
+    EXPECT_EQ(parsing.reparsePoints(), (Lines{1, 2, 7, 8}));
+    EXPECT_EQ(Parsing().parse("const a = 1\n#if 1\nconst b = 1\n#endif\npublic dim c as byte").reparsePoints(),
               Lines{4});
 }
 

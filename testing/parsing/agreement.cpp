@@ -1,0 +1,70 @@
+#include "testing/parsing/agreement.h"
+
+#include "testing/include_stand_in.h"
+
+#include <set>
+
+HRESULT BasicBrowserStandIn::CreateModule(IKvModule** result) {
+    const auto module = com::create<IKvModule>(CLSID_KvModule);
+    com::check(com::get(*module, &IKvModule::get_CodeGenMgr)->put_DataAddressSize(dataAddressSize));
+    if (platform) com::check(module->Import(platform.get()));
+    return returnObject(module.get(), result);
+}
+
+HRESULT BasicBrowserStandIn::CreateParser(EKvLang language, IKvParser** result) {
+    if (language != EKvLang_Basic) return E_INVALIDARG;
+    return returnObject(com::create<IKvParser>(CLSID_KvBasicParser).get(), result);
+}
+
+// "5 bytes c@0 l@1"
+static std::string layoutOf(const Ref<IKvType>& type) {
+    std::string layout = text::format("%d bytes", com::get(*type, &IKvType::get_Size));
+    if (const auto array = type.as<IKvArrayType>())
+        return layout + " of " + layoutOf(com::get(*array, &IKvArrayType::get_BaseType));
+    if (const auto structure = type.as<IKvStructType>())
+        for (const auto& member : itemsOf(com::get(*structure, &IKvStructType::get_MemberList)))
+            layout += text::format(" %s@%d", com::get(*member, &IKvStructMember::get_Name),
+                                   com::get(*member, &IKvStructMember::get_Offset));
+    if (const auto enumeration = type.as<IKvEnumType>())
+        for (const auto& member : itemsOf(com::get(*enumeration, &IKvEnumType::get_MemberList)))
+            layout += text::format(" %s=%d", com::get(*member, &IKvEnumMember::get_Name),
+                                   com::get(*member, &IKvEnumMember::get_Value));
+    return layout;
+}
+
+static std::string describe(IKvVariable& variable) {
+    const Ref<IKvType> type = com::get(variable, &IKvSrcItem::get_Type);
+    return text::format("%s, %s", com::get(variable, &IKvSrcItem::get_Name), type ? layoutOf(type) : "no type");
+}
+
+static std::vector<Ref<IKvVariable>> variablesOf(IKvModule& module) {
+    return itemsOf(com::get(*com::get(module, &IKvModule::get_VariableMgr), &IKvVariableMgr::get_VariableList));
+}
+
+std::string disagreementOn(const CompiledSource& source) {
+    const auto browser = com::make<BasicBrowserStandIn>();
+    browser->platform = source.platform;
+    browser->dataAddressSize = source.dataAddressSize;
+    browser->projectDefines = source.defines;
+    browser->maxScopeLevel = 500;
+    const auto includes = com::make<IncludeStandIn>();
+    if (!source.includeFolder.empty()) com::check(includes->folders->Add(Bstr(source.includeFolder)));
+
+    LanguageParsing parsing(servedC, source.platform, source.path, source.dataAddressSize);
+    com::check(parsing.parser->put_Browser(browser.get()));
+    com::check(parsing.parser->put_IncludeMgr(includes.get()));
+    if (const std::string marks = parsing.parse(files::readText(source.path)).marks(); !marks.empty())
+        return "marks at " + marks;
+
+    std::set<std::string> known;
+    for (const Ref<IKvVariable>& variable : variablesOf(*parsing.module))
+        known.insert(describe(*variable));
+    Words missing;
+    for (const Ref<IKvVariable>& variable : variablesOf(*loadObject(source.objectPath))) {
+        if (com::get(*variable, &IKvVariable::get_VariableKind) != EKvVariable_Global) continue;
+        const std::string wanted = describe(*variable);
+        const auto imported = parsing.item(com::get(*variable, &IKvSrcItem::get_Name)).as<IKvVariable>();
+        if (!known.contains(wanted) && !(imported && describe(*imported) == wanted)) missing.push_back("lacks " + wanted);
+    }
+    return join(missing, "; ");
+}
