@@ -7,7 +7,9 @@
 inline std::string formatItem(const Ref<IKvSrcItem>& item, LONG format = 0, LONG hiArg = -1) {
     return servedBasic.formatItem(item, format, hiArg);
 }
-inline std::string formatType(const Ref<IKvType>& type, LONG format = 0) { return servedBasic.formatType(type, format); }
+inline std::string formatType(const Ref<IKvType>& type, LONG format = 0) {
+    return servedBasic.formatType(type, format);
+}
 
 struct Parsing : LanguageParsing {
     explicit Parsing(const Ref<IKvModule>& imported = nullptr, std::string path = "/project/main.kbs",

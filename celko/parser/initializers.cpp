@@ -6,7 +6,8 @@ namespace kc {
 
 // An array without a size comes back with one.
 bool CParser::ParseInitializer(TType& type) {
-    const bool needsSize = com::get(*type, &IKvType::get_IsAutoSizeArrayType);
+    const auto array = type.as<IKvArrayType>(); // BASIC's too
+    const bool needsSize = array && com::get(*array, &IKvArrayType::get_ElementCount) == 0;
     if (Peek() == '{')
         return initializers_.Enter([&] { return needsSize ? ParseBracedList(type) : ParseAggregateInitializer(type); });
 

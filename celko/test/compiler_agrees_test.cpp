@@ -12,10 +12,12 @@ namespace {
 std::string disagreementOnFile(const std::string& source) {
     const TemporaryFolder folder;
     const std::string libraries = sourcePath("platforms/src/1.0"), object = folder / "o.obj";
-    const process::Result result = process::run({programPath("cevo"), source, "-o" + object, "-a32", "-c24", "-i" + libraries,
-                                                 "-p" + sourcePath("platforms/simulator/simulator.kph")});
+    const process::Result result =
+        process::run({programPath("cevo"), source, "-o" + object, "-a32", "-c24", "-i" + libraries,
+                      "-p" + sourcePath("platforms/simulator/simulator.kph")});
     if (result.exitCode != 0) return result.output;
-    return disagreementOn({.path = source, .objectPath = object, .platform = platformModule(), .includeFolder = libraries});
+    return disagreementOn(
+        {.path = source, .objectPath = object, .platform = platformModule(), .includeFolder = libraries});
 }
 
 TEST(TheCompilerAgrees, OnEveryConstruct) {

@@ -7,7 +7,9 @@ void expectAll(std::initializer_list<Case> cases) {
         EXPECT_EQ(Parsing().parse(one.text).outcome(), one.outcome) << one.text;
 }
 
-std::vector<Ref<IKvDecl>> declsOf(const Ref<IKvSrcItem>& item) { return itemsOf(com::get(*item, &IKvSrcItem::get_DeclList)); }
+std::vector<Ref<IKvDecl>> declsOf(const Ref<IKvSrcItem>& item) {
+    return itemsOf(com::get(*item, &IKvSrcItem::get_DeclList));
+}
 
 // "declared 0:7, defined 1:7"
 std::string historyOf(const Ref<IKvSrcItem>& item) {
@@ -15,7 +17,8 @@ std::string historyOf(const Ref<IKvSrcItem>& item) {
     for (const Ref<IKvDecl>& decl : declsOf(item)) {
         EXPECT_EQ(com::get(*decl, &IKvDecl::get_Language), EKvLang_C);
         const Ref<IKvSrcPos> place = com::get(*decl, &IKvDecl::get_SrcPos);
-        words.push_back(text::format("%s %d:%d", com::get(*decl, &IKvDecl::get_Kind) == EKvDecl_Definition ? "defined" : "declared",
+        words.push_back(text::format("%s %d:%d",
+                                     com::get(*decl, &IKvDecl::get_Kind) == EKvDecl_Definition ? "defined" : "declared",
                                      com::get(*place, &IKvSrcPos::get_Line), com::get(*place, &IKvSrcPos::get_Col)));
     }
     return join(words, ", ");
@@ -36,7 +39,8 @@ TEST(Declarations, HaveTheirTypes) {
         {"int (*f(char c))(long l);", "int (long)* f(char c);"},
         {"typedef int F(long); F f;", "typedef int (long) F; int f(long);"},
         {"int __syscall((1) + 2, \"x\" +) f();", "int __syscall f();"},
-        {"int a[] = {1, 2, 3,}, b[][2] = {{1}, {2, 3,}}; char s[] = \"a\\n\" \"b\";", "int a[3]; int b[2][2]; char s[4];"},
+        {"int a[] = {1, 2, 3,}, b[][2] = {{1}, {2, 3,}}; char s[] = \"a\\n\" \"b\";",
+         "int a[3]; int b[2][2]; char s[4];"},
         {"struct S { struct T { int i; } t; enum { A = 2 } e; }; T u[A];",
          "struct S; struct T; enum <unnamed>; A = 2 struct T u[2];"},
     });
@@ -100,8 +104,10 @@ TEST(Declarations, OfOneThingShareItsItemAndOnlyABodyDefines) {
 }
 
 TEST(Declarations, ASecondBodyReplacesTheFirst) {
-    EXPECT_THAT(Parsing().parse("struct S { long a; }; struct S { char b; }; enum E { A = 70000 }; enum E { B };"
-                                "char s[sizeof(S)], e[sizeof(E)]; void f() {} void f() {}").outcome(),
+    EXPECT_THAT(Parsing()
+                    .parse("struct S { long a; }; struct S { char b; }; enum E { A = 70000 }; enum E { B };"
+                           "char s[sizeof(S)], e[sizeof(E)]; void f() {} void f() {}")
+                    .outcome(),
                 testing::EndsWith("char s[1]; char e[1]; void f(); void f();"));
 }
 
@@ -144,10 +150,12 @@ TEST(Declarations, OfParametersAreArgumentsWithTheirComments) {
     Parsing parsing;
     parsing.parse("void f(int a, // of a\n int b /* of b */) { int c; extern int d; }");
     Words variables;
-    for (const auto& variable : itemsOf(com::get(*com::get(*parsing.module, &IKvModule::get_VariableMgr), &IKvVariableMgr::get_VariableList)))
+    for (const auto& variable :
+         itemsOf(com::get(*com::get(*parsing.module, &IKvModule::get_VariableMgr), &IKvVariableMgr::get_VariableList)))
         for (const Ref<IKvDecl>& decl : declsOf(variable))
             variables.push_back(text::format("%s %d %s", com::get(*variable, &IKvSrcItem::get_Name),
-                                             com::get(*variable, &IKvVariable::get_VariableKind), com::get(*decl, &IKvDecl::get_Comment)));
+                                             com::get(*variable, &IKvVariable::get_VariableKind),
+                                             com::get(*decl, &IKvDecl::get_Comment)));
     EXPECT_EQ(variables, (Words{"a 2 of a", "b 2 of b", "c 1 ", "d 0 "}));
     EXPECT_THAT(servedC.formatItem(parsing.item("f"), EKvFormat_Tooltip, 1),
                 testing::HasSubstr("</font> a, <b><font color=#0000ff>int</font> b</b>)"));

@@ -26,7 +26,8 @@ struct Includes : testing::Test {
     }
 
     static Words listedBy(const Parsing& parsing) {
-        Words names = itemsOf(com::get(*com::get(*parsing.module, &IKvModule::get_FileMgr), &IKvFileMgr::get_IncFileNameList));
+        Words names =
+            itemsOf(com::get(*com::get(*parsing.module, &IKvModule::get_FileMgr), &IKvFileMgr::get_IncFileNameList));
         for (std::string& name : names)
             name.erase(0, name.rfind('/') + 1);
         return names;
@@ -43,7 +44,8 @@ TEST_F(Includes, AreFoundBesideTheirFileOnlyWhenQuoted) {
     addText("inc/a.kh", "#include \"only.kh\"");
     addText("inc/only.kh", "int inFolder;");
     addText("here.kh", "");
-    const Parsing parsing = parse("#include \"a.kh\"\n#include <a.kh>\n#include <here.kh>\n#include \"here.kh\"\nint last;");
+    const Parsing parsing =
+        parse("#include \"a.kh\"\n#include <a.kh>\n#include <here.kh>\n#include \"here.kh\"\nint last;");
     EXPECT_EQ(parsing.outcome(), "int beside; int inFolder; int last; ! 2:9+9");
     EXPECT_EQ(listedBy(parsing), (Words{"a.kh", "a.kh", "only.kh", "here.kh"}));
     EXPECT_EQ(Parsing(nullptr, folder / "main.kc").parse("#include \"a.kh\"\nint b;").outcome(), "int b; ! 0:9+6");
@@ -54,7 +56,8 @@ TEST_F(Includes, AreReadWhereTheyStandAndOnceIfTheySaySo) {
     addText("once.kh", "#pragma once\nint once; WORD elsewhere;");
     addText("self.kh", "#include \"self.kh\"\nint self;");
     EXPECT_EQ(parse("int a[] = {\n#include \"values.kh\"\n#include \"values.kh\"\n};\n"
-                    "#include \"once.kh\"\n#include \"once.kh\"\nvoid f() {\n#include \"self.kh\"\nself = 1; }").outcome(),
+                    "#include \"once.kh\"\n#include \"once.kh\"\nvoid f() {\n#include \"self.kh\"\nself = 1; }")
+                  .outcome(),
               "int a[4]; int once; void f();");
 }
 
@@ -62,7 +65,8 @@ TEST_F(Includes, OfAModuleImportItWithItsMacros) {
     browser->projectDefines = "/dSETTING=5";
     addModule("m.kh", "#define M(a,b) (a * b)\ntypedef long T[SETTING];");
     EXPECT_EQ(parse("#include \"m.kh\"\nT t; int a[M(2, 3)];").outcome(), "long t[5]; int a[6];");
-    const auto macros = com::get(*com::get(*manager->modules.begin()->second, &IKvModule::get_MacroMgr), &IKvMacroMgr::get_Macros);
+    const auto macros =
+        com::get(*com::get(*manager->modules.begin()->second, &IKvModule::get_MacroMgr), &IKvMacroMgr::get_Macros);
     EXPECT_EQ(itemsOf(macros).size(), 1u); // neither the project's nor the language's
 }
 

@@ -120,7 +120,8 @@ TEST(AnyText, MayNestWithoutEnd) {
     };
     for (const char* level : {"(", "-", "if (1)"})
         deep("void f() { ", level, 100'000);
-    for (const char* level : {"(int)", "sizeof ", "n = ", "n ? n : ", "n[", "g(", "sizeof(int[", "sizeof(string<", "1 || 1 + ("})
+    for (const char* level :
+         {"(int)", "sizeof ", "n = ", "n ? n : ", "n[", "g(", "sizeof(int[", "sizeof(string<", "1 || 1 + ("})
         deep("int g(int), n = ", level);
     for (const char* level : {"(", "*", "f(int ", "; struct { int", "; void f() { int", "; void f() { for (;;) do int"})
         deep("int ", level);

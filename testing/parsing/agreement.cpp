@@ -64,7 +64,8 @@ std::string disagreementOn(const CompiledSource& source) {
         if (com::get(*variable, &IKvVariable::get_VariableKind) != EKvVariable_Global) continue;
         const std::string wanted = describe(*variable);
         const auto imported = parsing.item(com::get(*variable, &IKvSrcItem::get_Name)).as<IKvVariable>();
-        if (!known.contains(wanted) && !(imported && describe(*imported) == wanted)) missing.push_back("lacks " + wanted);
+        if (!known.contains(wanted) && !(imported && describe(*imported) == wanted))
+            missing.push_back("lacks " + wanted);
     }
     return join(missing, "; ");
 }

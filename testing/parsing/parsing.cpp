@@ -21,13 +21,15 @@ std::string repeated(std::string_view text, size_t times) {
 
 Ref<IKvModule> platformModule() {
     static const std::string path = sourcePath("platforms/simulator/simulator.kph");
-    static const Ref<IKvModule> module = LanguageParsing(servedBasic, nullptr, path).parse(files::readText(path)).module;
+    static const Ref<IKvModule> module =
+        LanguageParsing(servedBasic, nullptr, path).parse(files::readText(path)).module;
     return module;
 }
 
 std::string ServedLanguage::formatItem(const Ref<IKvSrcItem>& item, LONG format, LONG hiArg) const {
     if (!item) return "none";
-    return com::call(*com::create<IKvLangFormatter>(formatter), &IKvLangFormatter::FormatItem, item.get(), nullptr, format, hiArg);
+    return com::call(*com::create<IKvLangFormatter>(formatter), &IKvLangFormatter::FormatItem, item.get(), nullptr,
+                     format, hiArg);
 }
 
 std::string ServedLanguage::formatType(const Ref<IKvType>& type, LONG format) const {
@@ -53,7 +55,8 @@ std::string valueOf(const Ref<IKvSrcItem>& constant) {
     }
 }
 
-LanguageParsing::LanguageParsing(const ServedLanguage& language, const Ref<IKvModule>& imported, std::string path, size_t dataAddressSize)
+LanguageParsing::LanguageParsing(const ServedLanguage& language, const Ref<IKvModule>& imported, std::string path,
+                                 size_t dataAddressSize)
     : language(language), path(path) {
     com::check(module->put_FilePath(Bstr(path)));
     com::check(com::get(*module, &IKvModule::get_CodeGenMgr)->put_DataAddressSize(dataAddressSize));
@@ -76,10 +79,11 @@ static std::string placeOf(const Ref<IKvSrcPos>& position) {
 
 static std::string describe(IKvQuickInfo& info, const ServedLanguage& language) {
     const bool isText = com::get(info, &IKvQuickInfo::get_QuickInfoKind) == EKvQuickInfo_Text;
-    return text::format(
-        "%s @%s-%s",
-        isText ? com::get(info, &IKvQuickInfo::get_Text) : language.formatItem(com::get(info, &IKvQuickInfo::get_SrcItem)),
-        placeOf(com::get(info, &IKvQuickInfo::get_SrcPos)), placeOf(com::get(info, &IKvQuickInfo::get_EndSrcPos)));
+    return text::format("%s @%s-%s",
+                        isText ? com::get(info, &IKvQuickInfo::get_Text)
+                               : language.formatItem(com::get(info, &IKvQuickInfo::get_SrcItem)),
+                        placeOf(com::get(info, &IKvQuickInfo::get_SrcPos)),
+                        placeOf(com::get(info, &IKvQuickInfo::get_EndSrcPos)));
 }
 
 static std::string describe(IKvArgumentTip& tip, const ServedLanguage&) {
@@ -92,14 +96,17 @@ static std::string describe(IKvAutoComplete& list, const ServedLanguage& languag
     const EKvAutoComplete kind = com::get(list, &IKvAutoComplete::get_AutoCompleteKind);
     const auto level = com::get(*com::get(list, &IKvAutoComplete::get_Scope), &IKvScope::get_Level);
     const std::string what = kind == EKvAutoComplete_TypeList      ? "types"
-                             : kind == EKvAutoComplete_Word ? text::format("words of level %d", level)
+                             : kind == EKvAutoComplete_Word        ? text::format("words of level %d", level)
                              : kind == EKvAutoComplete_IncludeList ? "files"
-                             : kind == EKvAutoComplete_Object ? language.formatItem(com::get(list, &IKvAutoComplete::get_Object))
-                                                              : language.formatType(com::get(list, &IKvAutoComplete::get_Type));
+                             : kind == EKvAutoComplete_Object
+                                 ? language.formatItem(com::get(list, &IKvAutoComplete::get_Object))
+                                 : language.formatType(com::get(list, &IKvAutoComplete::get_Type));
     return text::format("%d %s @%s", kind, what, placeOf(com::get(list, &IKvAutoComplete::get_SrcPos)));
 }
 
-static std::string describe(IKvSnippet& snippet, const ServedLanguage&) { return com::get(snippet, &IKvSnippet::get_Snippet); }
+static std::string describe(IKvSnippet& snippet, const ServedLanguage&) {
+    return com::get(snippet, &IKvSnippet::get_Snippet);
+}
 
 std::string LanguageParsing::ask(EKvCodeAssist question, std::string_view text, LONG line, LONG column) {
     parser->put_CodeAssist(question);
