@@ -1,5 +1,6 @@
 #include "common/look/flat_style.h"
 
+#include "common/look/border.h"
 #include "common/look/look.h"
 
 #include <QDialogButtonBox>
@@ -115,6 +116,7 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_PanelButtonCommand: return drawButton(*painter, *option);
     case PE_FrameLineEdit:
         return drawBox(*painter, option->rect, outlineOf(*option, option->state & State_HasFocus), Qt::NoBrush);
+    case PE_Frame: return ThemedBorderHooks::DrawBorder(*painter, *option);
     case PE_FrameGroupBox:
         return drawBox(*painter, option->rect.adjusted(0, option->fontMetrics.height() + 4, 0, 0), // below the title
                        colours::faintLine, option->palette.alternateBase());

@@ -3,6 +3,7 @@
 #include "common/look/flat_style.h"
 
 #include <QApplication>
+#include <QFontDatabase>
 #include <QPainter>
 #include <QToolTip>
 
@@ -61,6 +62,12 @@ QIcon icon(const char* name, const QColor& colour) {
         tinted.addPixmap(picture);
     }
     return tinted;
+}
+
+QFont fixedFont(const QString& family, int points) {
+    QFont font(QFontDatabase::hasFamily(family) ? family : "DejaVu Sans Mono", points);
+    font.setStyleHint(QFont::Monospace);
+    return font;
 }
 
 QIcon glyph(Glyph which) {

@@ -2,6 +2,7 @@
 // How all windows of the system look: calm, light and flat, in silver, and the same on every desktop.
 
 #include <QColor>
+#include <QFont>
 #include <QIcon>
 
 namespace look {
@@ -29,6 +30,9 @@ void apply();
 // One of the Breeze theme: "view-refresh".
 QIcon icon(const char* name);
 QIcon icon(const char* name, const QColor& colour); // all in that colour
+
+// One whose characters are equally wide; this family if it is installed.
+QFont fixedFont(const QString& family = {}, int points = 10);
 
 // The small signs of captions and tabs.
 enum class Glyph { close, window, pin };
