@@ -2,20 +2,14 @@
 // A module of the real model, with short ways to make its types.
 
 #include "interfaces/modra.h"
-#include "system/properties.h"
-
-#include <tuple>
+#include "system/calls.h"
 
 struct TestModule {
     using Type = Ref<IKvType>;
 
     // Calls a method whose last argument takes the object that it makes: made(types, &IKvTypeMgr::GetStringType, 16)
-    template <class Object, class Face, class... Parameters>
-    static auto made(const Ref<Object>& object, HRESULT (Face::*method)(Parameters...), auto... arguments) {
-        using Out = std::tuple_element_t<sizeof...(arguments), std::tuple<Parameters...>>;
-        Ref<std::remove_pointer_t<std::remove_pointer_t<Out>>> result;
-        com::check((object.get()->*method)(arguments..., result.put()));
-        return result;
+    static auto made(const auto& object, auto method, auto... arguments) {
+        return com::call(*object, method, arguments...);
     }
 
     Type simple(EKvType kind) const { return made(types, &IKvTypeMgr::GetSimpleType, kind); }

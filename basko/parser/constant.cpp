@@ -13,6 +13,9 @@ using basic::ConstantAsInteger;
 using basic::ConstantAsReal;
 using basic::Operator;
 
+// Forty constants that each join the one before to itself would fill any memory.
+constexpr size_t longestText = 0x10000;
+
 TMaybeConstant integer(std::optional<int64_t> value) {
     if (!value || *value < INT32_MIN || *value > int64_t(UINT32_MAX)) return {};
     return TConstant{*value};
@@ -89,6 +92,7 @@ TMaybeConstant FoldBinary(Operator operation, TMaybeConstant left, const TMaybeC
     auto* head = std::get_if<std::string>(&left->value);
     const auto* tail = std::get_if<std::string>(&right->value);
     if (operation != Operator::plus || !head || !tail) return foldNumbers(operation, *left, *right);
+    if (head->size() + tail->size() > longestText) return {};
     *head += *tail;
     return left;
 }

@@ -12,8 +12,8 @@ Ref<IKvType> CParser::ArrayType(Ref<IKvType> element, const std::vector<uint32_t
 // Byte(4). What is no type is marked and counts as void; it is left where it may begin the next statement.
 Ref<IKvType> CParser::ParseTypeReference() {
     if (const Ref<IKvType> type = ParseTypeName()) return ArrayType(type, ParseArrayDims());
-    OnError(Peek(), "'%S' is not a type", Peek().text.GetView());
     const int code = NextCode();
+    if (code != tokenFailure) OnError(Peek(), "'%S' is not a type", Peek().text.GetView());
     if (IsOnThisLine() && !AtProcedureBoundary() && code != ')' && code != ',') {
         Consume();
         if ((code == keywordEnum || code == keywordType) && IsOnThisLine()) Accept(tokenIdentifier);

@@ -15,6 +15,13 @@ std::string scopesOf(const Parsing& parsing) {
     return parsing.marks().empty() ? levels : levels + " ! " + parsing.marks();
 }
 
+// These have one thread, and the thread sanitizer would keep each of their deep stacks until memory runs out.
+struct UnfinishedText : testing::Test {
+#ifdef __SANITIZE_THREAD__
+    void SetUp() override { GTEST_SKIP(); }
+#endif
+};
+
 void parseInEveryWay(const std::string& text) {
     Parsing(platformModule()).parse(text, EKvParse_Delimiters).parse(text);
     const size_t lastLine = text.rfind('\n') + 1;
@@ -88,7 +95,7 @@ TEST(Calls, AreRecordedOnce) {
     EXPECT_EQ(join(used), "f e x s");
 }
 
-TEST(UnfinishedText, CostsNoOtherProcedure) {
+TEST_F(UnfinishedText, CostsNoOtherProcedure) {
     const Words statements{
         "Dim Ref v(2, 3), w As String(4) = {{1, 2}, {, 3}}",
         "Dim p As Type Point",
@@ -122,13 +129,13 @@ TEST(UnfinishedText, CostsNoOtherProcedure) {
     }
 }
 
-TEST(UnfinishedText, EndsWhereverItIsCutOff) {
+TEST_F(UnfinishedText, EndsWhereverItIsCutOff) {
     for (const std::string program : {exampleText, everyConstruct})
         for (size_t length = 0; length <= program.size(); ++length)
             EXPECT_NO_THROW(parseInEveryWay(program.substr(0, length))) << length;
 }
 
-TEST(UnfinishedText, EndsWhenItIsNonsense) {
+TEST_F(UnfinishedText, EndsWhenItIsNonsense) {
     std::mt19937 random(17);
     const Words words = text::split(join(text::split(everyConstruct, '\n'), " \n "), ' ');
     for (int round = 0; round < 300; ++round) {
@@ -143,7 +150,7 @@ TEST(UnfinishedText, EndsWhenItIsNonsense) {
     }
 }
 
-TEST(UnfinishedText, EndsHoweverDeepItNests) {
+TEST_F(UnfinishedText, EndsHoweverDeepItNests) {
     const auto browser = com::make<BrowserStandIn>();
     browser->maxScopeLevel = 1'000'000;
     for (const char* piece :

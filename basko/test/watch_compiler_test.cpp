@@ -70,3 +70,8 @@ TEST_F(Watches, FailAsTheirProgramDoes) {
     EXPECT_EQ(compiler->Compile(Bstr("a + b"), model.types.get(), program.get()), E_OUTOFMEMORY);
     EXPECT_EQ(program->steps, "a");
 }
+
+TEST_F(Watches, HaveNoProgId) {
+    EXPECT_THROW(com::create<IKvWatchCompiler>(u""), com::ComError);
+    EXPECT_THROW(com::create<IKvWatchCompiler>(u".1"), com::ComError);
+}
