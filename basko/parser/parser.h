@@ -135,7 +135,7 @@ private:
     bool ParseSubOrFunction();
     bool ParseFunctionHeader(EKvDecl kind, THeader& header);
     bool ParseFunctionDeclaration();
-    void ParseSpecification(THeader& header);
+    void ParseKeywordAndNumber(THeader& header);
     bool ParseArgumentList(THeader& header, bool mayLackParentheses);
     void ParseFunctionType(THeader& header);
     void DeclareFunction(EKvDecl kind, THeader& header, const TDeclText& name);

@@ -26,7 +26,7 @@ bool CParser::ParseFunctionDeclaration() {
 
 // Sub, Function, Syscall or Event: [ "(" number ")" ] name [ arguments ] [ "As" type ]
 bool CParser::ParseFunctionHeader(EKvDecl kind, THeader& header) {
-    ParseSpecification(header);
+    ParseKeywordAndNumber(header);
     const std::optional<TDeclText> name = ParseDeclName();
     if (!ParseArgumentList(header, !scanner_->IsDefined("__optparenthes"))) return false;
     ParseFunctionType(header);
@@ -38,7 +38,7 @@ bool CParser::ParseFunctionHeader(EKvDecl kind, THeader& header) {
 
 // Sub, Event(3), Syscall(base + 9), Syscall(20, "lcd.kpl") for a library that callers need, or Syscall(20, "lcd.kpl"+)
 // for one that every program needs
-void CParser::ParseSpecification(THeader& header) {
+void CParser::ParseKeywordAndNumber(THeader& header) {
     header.position = Peek().pos;
     header.keyword = Consume().code;
     hasNoTdl_ = hasNoTdl_ || scanner_->IsDefined("__notdl");
@@ -161,7 +161,7 @@ bool CParser::ParseProperty() {
 Ref<IKvFunction> CParser::ParseAccessor(const char16_t* name) {
     if (NextCode() != keywordSyscall && !(IsSubOrFunction(NextCode()) && IsOnThisLine())) return nullptr;
     THeader header;
-    ParseSpecification(header);
+    ParseKeywordAndNumber(header);
     const bool isRead =
         NextCode() == tokenIdentifier ? ParseDeclaratorList(header.arguments) : ParseArgumentList(header, true);
     if (!isRead) return nullptr;
