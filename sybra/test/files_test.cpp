@@ -1,8 +1,14 @@
 #include "sybra/test/browser_fixture.h"
 
 struct Files : BrowserTest {
-    const Ref<IKvBrowserFile> header = add("h.kh", "int shared;\n");
-    const Ref<IKvBrowserFile> source = add("a.kc", "#include \"h.kh\"\nvoid f() { shared = 1; }\n");
+    Files() {
+        write("p.kph", "#define PORTS 1\n");
+        usePlatform(folder / "p.kph");
+        header = add("h.kh", "int shared;\n");
+        source = add("a.kc", "#include \"h.kh\"\nvoid f() { shared = PORTS; }\n");
+    }
+
+    Ref<IKvBrowserFile> header, source;
 };
 
 TEST_F(Files, AreEachParsedOnceAndThenLinked) {
@@ -69,11 +75,12 @@ TEST_F(Files, MayIncludeEachOther) {
 
 TEST_F(Files, AreIncludedAsModulesOnceTheyAreParsed) {
     browser->put_MaxThreadCount(0);
-    EXPECT_THAT(importsOf(moduleOf(source)), IsEmpty());
+    const Ref<IKvModule> platform = com::get(*browser, &IKvBrowser::get_PlatformModule);
+    EXPECT_THAT(importsOf(moduleOf(source)), ElementsAre(platform));
     EXPECT_TRUE(runUntil([&] { return isReady(header); })); // the include has started it
     settle();
     source->Invalidate(0);
-    EXPECT_THAT(importsOf(moduleOf(source)), ElementsAre(moduleOf(header)));
+    EXPECT_THAT(importsOf(moduleOf(source)), ElementsAre(platform, moduleOf(header)));
 }
 
 TEST_F(Files, ThatAreUnknownAreIncludedFromTheDisk) {
