@@ -11,6 +11,7 @@ static Ref<IKvBuffer> sectionOf(IKvObjFile& file, MOFA_SECTIONS section) {
 }
 
 Ref<IKvObjFile> CCompiler::CreateObjFile(std::string_view sourcePath, bool isHtml) {
+    Reset(); // the source's text makes room for the file
     Ref<IKvObjFile> file;
     const bool isMade = Succeeds([&] {
         check(generator_->put_Section(MOFA_SECTION_INIT));

@@ -1,5 +1,6 @@
 #include "modra/items/addresses.h"
 
+#include "common/model/lists.h"
 #include "interfaces/mofa.h"
 #include "modra/module/module.h"
 
@@ -81,18 +82,13 @@ HRESULT CKvAddress::CreateFixup(EKvFixup fixupKind, ULONG_PTR offset, IKvFixup**
     return com::guard([&] { return giveIfWanted(&fixups.create(fixupKind, uint32_t(offset)), result); });
 }
 
-using AddressList = List<IKvAddressList, CKvAddress>;
-
 static bool isKind(EKvAddress kind) { return ULONG(kind) < EKvAddress__KindCount; }
 
-CKvAddressMgr::CKvAddressMgr(Owner& owner)
-    : Part(owner),
-      list(owner), byKind_{AddressList(owner), AddressList(owner), AddressList(owner), AddressList(owner)} {}
+CKvAddressMgr::CKvAddressMgr(Owner& owner) : Part(owner), list(owner) {}
 
 CKvAddress& CKvAddressMgr::create(EKvAddress kind, Text tag) {
     auto& address = owner().make<CKvAddress>(kind, tag);
     list.add(&address);
-    byKind_[kind].add(&address);
     return address;
 }
 
@@ -103,8 +99,6 @@ void CKvAddressMgr::exportTo(CKvAddressMgr& target) const {
 
 HRESULT CKvAddressMgr::Clear() {
     list.clear();
-    for (AddressList& ofKind : byKind_)
-        ofKind.clear();
     codeByValue.clear();
     return S_OK;
 }
@@ -112,7 +106,13 @@ HRESULT CKvAddressMgr::Clear() {
 HRESULT CKvAddressMgr::get_MasterAddressList(IKvAddressList** result) { return give(&list, result); }
 
 HRESULT CKvAddressMgr::get_AddressList(EKvAddress kind, IKvAddressList** result) {
-    return isKind(kind) ? give(&byKind_[kind], result) : com::fail(E_INVALIDARG);
+    if (!isKind(kind)) return com::fail(E_INVALIDARG);
+    return com::guard([&] {
+        auto ofKind = com::make<CKvListRefT<IKvAddressList, IKvAddress>>();
+        for (CKvAddress* address : list)
+            if (address->kind == kind && &address->owner() == &owner()) ofKind->items.emplace_back(address);
+        return give(ofKind.get(), result);
+    });
 }
 
 HRESULT CKvAddressMgr::ImportAddress(IKvAddress* address) {

@@ -87,9 +87,6 @@ public:
     HRESULT GenerateTempVariableTag(BSTR name, BSTR function, BSTR* result) override;
     HRESULT GenerateArgumentTag(BSTR function, LONG index, BSTR* result) override;
     HRESULT Rebase(ULONG_PTR codeBase, ULONG_PTR dataBase, ULONG_PTR rdataBase, ULONG_PTR htmlBase) override;
-
-private:
-    List<IKvAddressList, CKvAddress> byKind_[EKvAddress__KindCount];
 };
 
 }

@@ -63,8 +63,9 @@ Text CKvVariableMgr::tagOfTemp(const CKvVariable& temp) {
 }
 
 CKvVariable& CKvVariableMgr::createTemp(CKvTypeRoot* type) {
-    return create(EKvVariable_Temp, owner().text({u"_tmp_var_", Decimal(++tempCount_)}), type,
-                  module().scopes.current());
+    if (tempCount_ == tempNames_.size())
+        tempNames_.add(memory(), owner().text({u"_tmp_var_", Decimal(tempCount_ + 1)}));
+    return create(EKvVariable_Temp, tempNames_[tempCount_++], type, module().scopes.current());
 }
 
 // The linker takes whatever lies in no function for a global, the temporaries of initialisers too.
@@ -95,6 +96,7 @@ void CKvVariableMgr::clearLocals() {
     for (CKvVariable* temp : pendingTemps_)
         list.add(temp);
     pendingTemps_.clear();
+    memory().freeRetired(); // between two functions nothing loops over the module's lists
 }
 
 void CKvVariableMgr::exportTo(CKvVariableMgr& target) const {

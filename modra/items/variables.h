@@ -23,8 +23,8 @@ public:
     // The code generator's: see codegen/temporaries.h.
     bool isPart = false;                  // a member or element of another variable
     uint32_t tacRefCount = 0;             // the instructions that name it and are not compiled yet
-    uint32_t constructedIn = 0;           // of a temporary: the number of the last block that did so
     CKvVariable* keptTemporary = nullptr; // which it lies in or points into
+    uint32_t constructedIn = 0;           // of a temporary: the number of the last block that did so
 
     bool hasPlace() const;
     // Whether an object file has to hold it; asked after the addresses are numbered.
@@ -86,6 +86,7 @@ private:
     uint32_t frame_ = 0; // counts the functions
     uint32_t argumentCount_ = 0;
     uint32_t tempCount_ = 0;
+    Sequence<Text> tempNames_; // every function uses the same
     Sequence<CKvVariable*> pendingTemps_;
 };
 

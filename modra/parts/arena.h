@@ -19,7 +19,7 @@ public:
     // Not cleared; aligned for a pointer.
     void* allocate(size_t size) {
         size = (size + alignment - 1) / alignment * alignment;
-        if (size > size_t(end_ - free_)) return allocateInNewBlock(size);
+        if (size > size_t(end_ - free_) || size >= large) return allocateInNewBlock(size);
         return std::exchange(free_, free_ + size);
     }
 
@@ -36,11 +36,19 @@ public:
         }
     }
 
+    // Something of this arena that is no longer needed, but may still be read until freeRetired. Small things just
+    // stay.
+    void retire(const void* start, size_t size) {
+        if (size >= large) retireBlockAt(start);
+    }
+    void freeRetired();
+
     // Runs the destructors, the youngest object's first. The memory stays.
     void destroyObjects();
 
 private:
     static constexpr size_t alignment = alignof(void*);
+    static constexpr size_t large = 64 << 10; // always gets a block of its own
 
     struct Block {
         Block* previous;
@@ -53,11 +61,13 @@ private:
 
     void* allocateInNewBlock(size_t size);
     char* addBlock(size_t size);
+    void retireBlockAt(const void* start);
 
     char* free_ = nullptr;
     char* end_ = nullptr;
     size_t nextBlockSize_ = 8 << 10;
     Block* blocks_ = nullptr;
+    Block* retired_ = nullptr;
     Cleanup* cleanups_ = nullptr;
 };
 

@@ -30,7 +30,7 @@ public:
         if (size_ == capacity_) grow(memory, capacity_ ? size_t(capacity_) * 2 : 1);
         data_[size_++] = element;
     }
-    // For a number that is known: an array that is outgrown is lost until the arena goes.
+    // For a number that is known: an array that is outgrown stays in the arena.
     void makeRoom(Arena& memory, size_t count) {
         if (size_ + count > capacity_) grow(memory, std::max(size_ + count, size_t(size_) * 2));
     }
@@ -42,6 +42,7 @@ private:
         if (capacity > UINT32_MAX) throw std::bad_alloc();
         T* data = static_cast<T*>(memory.allocate(capacity * sizeof(T)));
         if (size_) std::memcpy(data, data_, size_ * sizeof(T));
+        memory.retire(data_, capacity_ * sizeof(T));
         data_ = data;
         capacity_ = uint32_t(capacity);
     }

@@ -24,6 +24,7 @@ namespace {
 template <class T> class Table {
 public:
     template <class Parts, class Test> void choose(const Parts& candidates, Test isNeeded) {
+        parts_.reserve(candidates.size());
         for (T* part : candidates) {
             if (indexOf(part) != KV_NONE) continue;
             part->saveIndex = isNeeded(*part) ? uint32_t(parts_.size()) : KV_NONE;
@@ -82,6 +83,10 @@ private:
 
 void ModuleWriter::writeAddresses() {
     addresses_.choose(module_.addresses.list, [](const CKvAddress& address) { return address.isNeeded(); });
+    size_t size = 0; // the largest section is spared its growing
+    for (const CKvAddress* address : addresses_)
+        size += sizeof(MOFA_ADDRESS_ENTRY) + address->fixups.size() * sizeof(MOFA_REFERENCE_ENTRY);
+    file_.bytes(MOFA_SECTION_ADDRESSES).reserve(size);
     for (const CKvAddress* address : addresses_) {
         file_.append(MOFA_SECTION_ADDRESSES, MOFA_ADDRESS_ENTRY{.m_Flags = BYTE(address->flags),
                                                                 .m_dwTag = file_.symbol(address->tag),

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <deque>
+#include <ranges>
 
 using namespace modra;
 
@@ -31,4 +32,21 @@ TEST(NameIndex, FindsTheLatestSpellingAtEverySizeAndAfterClearing) {
         index.clear();
         ASSERT_EQ(index.find({u"count"}), nullptr);
     }
+}
+
+TEST(Sequence, WhatItOutgrewIsReadableUntilTheArenaFreesIt) {
+    Arena memory;
+    Sequence<uint32_t> numbers;
+    const auto fillUpTo = [&](uint32_t count) {
+        while (numbers.size() < count)
+            numbers.add(memory, numbers.size());
+    };
+    fillUpTo(50'000);
+    const std::span before(numbers.begin(), numbers.end());
+    fillUpTo(500'000);
+    EXPECT_EQ(before.back(), 49'999u);
+
+    memory.freeRetired();
+    fillUpTo(600'000);
+    EXPECT_TRUE(std::ranges::equal(numbers, std::views::iota(0u, 600'000u)));
 }
