@@ -20,6 +20,10 @@ public:
     virtual void tell(std::string_view message, Sign sign = Sign::warning) = 0;
     virtual bool ask(std::string_view question, Buttons buttons = Buttons::okCancel) = 0;
     virtual std::optional<bool> askOrCancel(std::string_view question) = 0; // Yes, No or Cancel
+    // The same under a caption other than the program's name.
+    virtual void tellUnder(std::string_view /*caption*/, std::string_view warning) { tell(warning); }
+    virtual bool askUnder(std::string_view /*caption*/, std::string_view question, bool /*isWarning*/) { return ask(question); }
+
     virtual std::optional<Password> askPassword(std::string_view lastOne) = 0;
 };
 

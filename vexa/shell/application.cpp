@@ -99,7 +99,9 @@ bool CVEXAApp::save(bool ask) {
     const std::vector<CVexaDocument*> open = documents.all();
     for (CVexaDocument* document : open)
         document->SyncItemState();
-    return project->SaveModified() && std::ranges::all_of(open, [&](CVexaDocument* document) {
+    // A project that can't be written must not keep the user in it for ever.
+    if (!project->SaveModified() && !(ask && user.ask("Go on without saving the project?"))) return false;
+    return std::ranges::all_of(open, [&](CVexaDocument* document) {
                return ask ? document->SaveModified() : !document->IsModified() || document->DoFileSave();
            });
 }

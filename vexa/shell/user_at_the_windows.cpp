@@ -12,8 +12,8 @@ namespace {
 
 const QString caption = "VEXA";
 
-QMessageBox::StandardButton put(std::string_view question, QMessageBox::StandardButtons buttons) {
-    QMessageBox box(QMessageBox::Question, caption, toQt(question), buttons, look::frontWindow());
+QMessageBox::StandardButton put(std::string_view question, QMessageBox::StandardButtons buttons, const QString& title = caption, QMessageBox::Icon icon = QMessageBox::Question) {
+    QMessageBox box(icon, title, toQt(question), buttons, look::frontWindow());
     box.setTextFormat(Qt::PlainText);
     return QMessageBox::StandardButton(box.exec());
 }
@@ -30,6 +30,13 @@ class UserAtTheWindows : public User {
     std::optional<bool> askOrCancel(std::string_view question) override {
         const auto answer = put(question, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
         return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
+    }
+    void tellUnder(std::string_view title, std::string_view warning) override {
+        look::tell(look::Sign::warning, toQt(title), toQt(warning));
+    }
+    bool askUnder(std::string_view title, std::string_view question, bool isWarning) override {
+        const auto icon = isWarning ? QMessageBox::Warning : QMessageBox::Question;
+        return put(question, QMessageBox::Ok | QMessageBox::Cancel, toQt(title), icon) == QMessageBox::Ok;
     }
     std::optional<Password> askPassword(std::string_view lastOne) override {
         CPasswordDlg dialog(lastOne, true);

@@ -7,6 +7,7 @@
 #include "vexa/project/platforms/installed.h"
 #include "vexa/project/platforms/library_sets.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/wait_cursor.h"
 
 #include <filesystem>
 
@@ -122,8 +123,12 @@ void CProjectDoc::apply(const ProjectSettings& settings, const std::string& addr
     SetModifiedFlag();
     aimDevice();
     if (settings.librarySet != com::get(*file_, &IPlixFile::get_SrcLibVersion)) changeLibrarySet(settings.librarySet);
-    UpdateBrowser();
-    app().projectEvents.settingsChanged();
+    {
+        const WaitCursor waiting;
+        UpdateBrowser();
+        app().projectEvents.settingsChanged();
+    }
+    tellOfFallback();
 }
 
 // So that the next build takes it for changed.

@@ -21,17 +21,6 @@ void copyBreakpoints(IPlixSourceItem* from, IPlixSourceItem& to) {
         com::check(lines->SetItem(com::get(*old, &IPlixIntSet::get_Item, index), VARIANT_TRUE));
 }
 
-// From null, the item starts afresh.
-void copyItemState(const Ref<IPlixItem>& from, const Ref<IPlixItem>& to) {
-    com::check(to->put_OpenState(from ? com::get(*from, &IPlixItem::get_OpenState) : PLIX_ITEM_CLOSED));
-    if (const auto text = to.as<IPlixTextItem>()) {
-        const auto old = from.as<IPlixTextItem>();
-        com::check(text->put_FirstVisibleLine(old ? com::get(*old, &IPlixTextItem::get_FirstVisibleLine) : 0));
-        com::check(text->put_CursorPos(old ? com::get(*old, &IPlixTextItem::get_CursorPos) : 0));
-    }
-    if (const auto source = to.as<IPlixSourceItem>()) copyBreakpoints(from.as<IPlixSourceItem>().get(), *source);
-}
-
 void copyBookmarks(IPlixFile& from, IPlixFile& to) {
     com::check(to.DeleteAllBookmarks());
     for (auto old = com::get(from, &IPlixFile::get_FirstBookmark); old;
@@ -81,12 +70,27 @@ std::vector<Ref<IPlixItem>> itemsIn(IPlixFile& file) {
     return items;
 }
 
+std::string folderOfLocation(IPlixFile& file, std::string_view location) {
+    const bool isLibrary = location == "commonlib" || location == "library";
+    return com::get(file, isLibrary ? &IPlixFile::get_SrcLibDirectory : &IPlixFile::get_ProjectDirectory);
+}
+
 ProjectContent contentOf(IPlixFile& file) {
     ProjectContent content{settingsOf(file), {}};
     content.settings.defines = BuildDefinitions(definitionsIn(content.settings.defines));
     for (const Ref<IPlixItem>& item : itemsIn(file))
         content.items.push_back(recordOf(*item));
     return content;
+}
+
+void copyItemState(const Ref<IPlixItem>& from, const Ref<IPlixItem>& to) {
+    com::check(to->put_OpenState(from ? com::get(*from, &IPlixItem::get_OpenState) : PLIX_ITEM_CLOSED));
+    if (const auto text = to.as<IPlixTextItem>()) {
+        const auto old = from.as<IPlixTextItem>();
+        com::check(text->put_FirstVisibleLine(old ? com::get(*old, &IPlixTextItem::get_FirstVisibleLine) : 0));
+        com::check(text->put_CursorPos(old ? com::get(*old, &IPlixTextItem::get_CursorPos) : 0));
+    }
+    if (const auto source = to.as<IPlixSourceItem>()) copyBreakpoints(from.as<IPlixSourceItem>().get(), *source);
 }
 
 void carryUserState(IPlixFile& from, IPlixFile& to) {

@@ -33,6 +33,9 @@ ItemRecord recordOf(IPlixItem& item);
 
 std::vector<Ref<IPlixItem>> itemsIn(IPlixFile& file);
 
+// What the paths of the items at "project", "library" or "commonlib" count from.
+std::string folderOfLocation(IPlixFile& file, std::string_view location);
+
 // Two files with equal contents mean the same, however they are written.
 struct ProjectContent {
     ProjectSettings settings; // its definitions in one form and order
@@ -41,6 +44,9 @@ struct ProjectContent {
     bool operator==(const ProjectContent&) const = default;
 };
 ProjectContent contentOf(IPlixFile& file);
+
+// Whether it is open, its caret and its breakpoints. From null, the item starts afresh.
+void copyItemState(const Ref<IPlixItem>& from, const Ref<IPlixItem>& to);
 
 // Open editors, carets, breakpoints, bookmarks and watches. Items are matched by their paths, whereas the per-user file
 // goes by their numbers.

@@ -54,6 +54,11 @@ CVexaDocTemplate* CVexaDocManager::GetTemplateByExtension(std::string_view exten
     return nullptr;
 }
 
+CVexaDocTemplate& CVexaDocManager::templateForFile(std::string_view name) {
+    CVexaDocTemplate* known = GetTemplateByExtension(path::extensionOf(name));
+    return known ? *known : GetTemplateByKind("binary");
+}
+
 CVexaDocument* CVexaDocManager::create(IPlixItem& item) {
     const WaitCursor waiting;
     const CVexaDocTemplate& kind = GetTemplateByKind(typeOf(item));

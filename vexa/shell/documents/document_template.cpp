@@ -6,6 +6,15 @@
 
 namespace vexa {
 
+bool CVexaDocTemplate::offersFormat(std::string_view key, const std::string& fileName) const {
+    return formats && std::ranges::any_of(formats(fileName), [&](const Format& format) { return format.key == key; });
+}
+
+std::string CVexaDocTemplate::preferredFormat(const std::string& fileName) const {
+    const std::string format = defaultFormat ? defaultFormat(fileName) : "";
+    return format.empty() ? rememberedFormat : format;
+}
+
 bool CVexaDocTemplate::CreateNewFile(std::string& path, const std::string& format) const {
     if (path::extensionOf(path).empty() && !extensions.empty()) path += extensions.front();
     return createContent ? createContent(path, format) : CreateNewFileChecked(app().user, path, false);

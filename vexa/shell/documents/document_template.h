@@ -27,6 +27,9 @@ public:
     // In place of an empty file.
     std::function<bool(const std::string& path, const std::string& format)> createContent = {};
 
+    bool offersFormat(std::string_view key, const std::string& fileName) const;
+    std::string preferredFormat(const std::string& fileName) const; // the default, else the remembered one
+
     // Appends the extension to a name without one. A file that exists is taken as it is.
     bool CreateNewFile(std::string& path, const std::string& format) const;
 };

@@ -8,7 +8,7 @@
 
 namespace vexa {
 
-static void showBalloon(QLabel& anchor, const QString& title, const QString& text) {
+static void showBalloon(QLabel& anchor, const QString& title, const QString& text, const char* icon) {
     auto* balloon = new QFrame(&anchor, Qt::Popup); // which a click elsewhere or Esc closes
     balloon->setAttribute(Qt::WA_DeleteOnClose);
     balloon->setAccessibleName(title);
@@ -16,7 +16,7 @@ static void showBalloon(QLabel& anchor, const QString& title, const QString& tex
     balloon->setBackgroundRole(QPalette::ToolTipBase);
 
     auto* sign = new QLabel;
-    sign->setPixmap(look::icon("dialog-information").pixmap(16));
+    sign->setPixmap(look::icon(icon).pixmap(16));
     auto* words = new QLabel(text);
     words->setTextFormat(Qt::PlainText);
     words->setWordWrap(true);
@@ -36,9 +36,10 @@ static void showBalloon(QLabel& anchor, const QString& title, const QString& tex
     balloon->show();
 }
 
-void CToolTipHelper::AddBalloonTip(QLabel* label, const QString& title, const QString& text) {
+void CToolTipHelper::AddBalloonTip(QLabel* label, const QString& title, const QString& text, const char* icon) {
     label->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
-    QObject::connect(label, &QLabel::linkActivated, label, [=] { showBalloon(*label, title, text); });
+    QObject::disconnect(label, &QLabel::linkActivated, label, nullptr);
+    QObject::connect(label, &QLabel::linkActivated, label, [=] { showBalloon(*label, title, text, icon); });
 }
 
 }

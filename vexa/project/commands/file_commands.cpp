@@ -1,0 +1,108 @@
+#include "vexa/project/commands/commands.h"
+
+#include "system/files.h"
+#include "system/properties.h"
+#include "system/text.h"
+#include "vexa/project/commands/items.h"
+#include "vexa/project/dialogs/add_file_dialog.h"
+#include "vexa/project/dialogs/condition_dialog.h"
+#include "vexa/project/document/project_template.h"
+#include "vexa/shell/application.h"
+
+#include <QApplication>
+
+namespace vexa {
+
+namespace {
+
+std::vector<Ref<IPlixItem>> selectedItems() { return app().projectTree->selectedItems(); }
+
+void OnAddNewFile() {
+    CAddFileToProjectDlg dialog(CAddFileToProjectDlg::newFile);
+    if (const std::string kind = app().projectTree->selectedKind(); !kind.empty()) dialog.SetKind(app().documents.GetTemplateByKind(kind));
+    if (!dialog.runUntilKindIsChosen()) return;
+    const std::string folder = folderOfLocation(app().project->file(), "project");
+    std::string path = path::full(dialog.names(), folder);
+    if (dialog.kind()->CreateNewFile(path, dialog.format()))
+        AddFileToProject({"project", path::relative(path, folder), dialog.kind()->kind, dialog.format()});
+}
+
+void AddExistingFiles() {
+    if (CAddFileToProjectDlg dialog(CAddFileToProjectDlg::existingFiles); dialog.run())
+        AddFileList(dialog.kind(), dialog.location(), dialog.names(), dialog.format());
+}
+
+void RemoveSelectedFiles() {
+    const QPointer<QWidget> focus = QApplication::focusWidget();
+    const std::vector<Ref<IPlixItem>> items = selectedItems();
+    if (app().user.ask("The selected file(s) will be deleted from the project tree but will remain in the project folder"))
+        for (const Ref<IPlixItem>& item : items)
+            RemoveItem(*item);
+    if (focus) focus->setFocus();
+}
+
+bool isHeader(const Ref<IPlixItem>& item) { return text::sameName(typeOf(*item), "header") || text::sameName(typeOf(*item), "cheader"); }
+
+// So that the next Run builds again, also after the IDE was started anew. The setting may name any file.
+void removeImage() {
+    const std::string image = app().project->imagePath();
+    const auto item = app().project->FindItem(image);
+    if (files::isSameFile(image, app().project->path()) || (item && files::isSameFile(image, fullPathOf(*item)))) return;
+    files::remove(image);
+}
+
+void OnFileCondition() {
+    const std::vector<Ref<IPlixItem>> items = selectedItems();
+    if (std::ranges::any_of(items, isHeader))
+        return app().user.tell("Conditions cannot be set on header files.\nHeader files get included by source files and "
+                               "are not compiled directly.",
+                               User::Sign::information);
+    CFileConditionDlg dialog(items.size() > 1 ? "(Multiple files)" : fileNameOf(*items.front()), recordOf(*items.front()).condition,
+                             app().one<CProjectDocTemplate>().document()->platform());
+    if (!dialog.run()) return;
+    app().session.enterEditing();
+    app().project->SetModifiedFlag();
+    for (const Ref<IPlixItem>& item : items) {
+        com::check(item->put_Condition(Bstr(dialog.condition())));
+        app().projectEvents.itemChanged(*item);
+    }
+    removeImage();
+}
+
+void OnChangeFileType() {
+    const Ref<IPlixItem> item = app().projectTree->caretItem();
+    if (!item) return;
+    const ItemRecord record = recordOf(*item);
+    CAddFileToProjectDlg dialog(CAddFileToProjectDlg::changeType, record.path);
+    dialog.SetKind(app().documents.GetTemplateByKind(record.type));
+    dialog.setFormat(record.format);
+    if (dialog.runUntilKindIsChosen()) changeItemType(*item, *dialog.kind(), dialog.format());
+}
+
+bool isFirstLocked() {
+    const std::vector<Ref<IPlixItem>> items = selectedItems();
+    return !items.empty() && isLocked(*items.front());
+}
+
+void OnLockFile() {
+    const bool lock = !isFirstLocked();
+    app().session.enterEditing();
+    for (const Ref<IPlixItem>& item : selectedItems())
+        app().projects->SetItemLock(*item, lock);
+}
+
+}
+
+void addFileCommands(CommandRouter& commands) {
+    commands.on(Command::addNewFile, OnAddNewFile).byState();
+    commands.on(Command::addExistingFile, AddExistingFiles).byState();
+
+    const auto hasSelection = [] { return isAtRest(app().session.state()) && !selectedItems().empty(); };
+    commands.on(Command::removeFile, RemoveSelectedFiles).enabledIf(hasSelection);
+    commands.on(Command::renameFile, [] { app().projectTree->editCaretLabel(); }).enabledIf(hasSelection);
+    commands.on(Command::fileCondition, OnFileCondition).enabledIf(hasSelection);
+    commands.on(Command::changeFileType, OnChangeFileType).enabledIf(hasSelection);
+    commands.on(Command::lockFile, OnLockFile).enabledIf(hasSelection).named([] { return isFirstLocked() ? "Unlock" : "Lock"; });
+}
+
+}

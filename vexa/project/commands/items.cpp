@@ -1,0 +1,145 @@
+#include "vexa/project/commands/items.h"
+
+#include "system/files.h"
+#include "system/properties.h"
+#include "system/text.h"
+#include "vexa/project/dialogs/add_file_dialog.h"
+#include "vexa/project/document/browser_setup.h"
+#include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
+
+#include <filesystem>
+
+namespace vexa {
+
+namespace {
+
+IPlixFile& projectFile() { return app().project->file(); }
+
+bool refuse(const std::string& reason) {
+    app().user.tell(reason);
+    return false;
+}
+
+bool refuseTwin(const std::string& path) { return refuse(text::format("%s\nThis file is already in project", path)); }
+bool refuseUnreadable() { return refuse("This file cannot be opened"); }
+
+// These two make an item known to the code browser and the other rooms, and take it back.
+void announce(IPlixItem& item) {
+    registerSource(*app().browser, item);
+    app().project->SetModifiedFlag();
+    app().projectEvents.itemAdded(item);
+}
+
+void withdraw(IPlixItem& item) {
+    unregisterSource(item);
+    app().project->SetModifiedFlag();
+    app().projectEvents.itemRemoving(item);
+}
+
+bool closeDocumentOf(IPlixItem& item) {
+    app().session.enterEditing();
+    CVexaDocument* document = app().documents.documentOf(item);
+    return !document || app().documents.close(*document);
+}
+
+Ref<IPlixItem> createItem(const ItemRecord& record) {
+    const auto item = com::get(projectFile(), &IPlixFile::CreateItem, Bstr(record.type));
+    if (!record.location.empty()) com::check(item->put_Location(Bstr(record.location)));
+    com::check(item->put_RelativePath(Bstr(record.path)));
+    if (!record.format.empty()) com::check(item->put_Format(Bstr(record.format)));
+    if (!record.condition.empty()) com::check(item->put_Condition(Bstr(record.condition)));
+    com::check(item->put_IsLocked(variantBool(record.isLocked || com::get(*item, &IPlixItem::get_IsLibraryItem))));
+    return item;
+}
+
+// Keeps a new item only if its document opens.
+bool tryOut(IPlixItem& item) {
+    announce(item);
+    bool isOpen = false;
+    if (app().attempt([&] { isOpen = app().documents.OpenItem(item); }) && !isOpen) refuseUnreadable();
+    if (isOpen) return true;
+    withdraw(item);
+    com::check(projectFile().RemoveItem(&item));
+    return false;
+}
+
+}
+
+bool AddFileToProject(ItemRecord record) {
+    if (app().project->FindItem(record.path)) return refuseTwin(record.path);
+    const std::string base = folderOfLocation(projectFile(), record.location), fullPath = path::full(record.path, base);
+    if (!files::isFile(fullPath)) return refuseUnreadable();
+    record.path = path::backslashes(path::relative(fullPath, base));
+    app().session.enterEditing();
+    app().frame().pane(Command::filesPane).ShowPane(true);
+    return tryOut(*createItem(record));
+}
+
+void AddFileList(const CVexaDocTemplate* kind, const std::string& location, const std::string& names, const std::string& format) {
+    for (const std::string& name : splitFileList(names)) {
+        const CVexaDocTemplate& own = kind ? *kind : app().documents.templateForFile(name);
+        // With mixed kinds the dialog's format is that of one of them at most.
+        AddFileToProject({location, name, own.kind, kind || own.offersFormat(format, name) ? format : own.preferredFormat(name)});
+    }
+}
+
+void addDroppedFiles(const std::string& location, const std::string& names) {
+    CAddFileToProjectDlg dialog(CAddFileToProjectDlg::existingFiles, names);
+    dialog.setLocation(location);
+    if (dialog.run() && app().session.ConfirmStop()) AddFileList(dialog.kind(), dialog.location(), dialog.names(), dialog.format());
+}
+
+bool RemoveItem(IPlixItem& item) {
+    if (!closeDocumentOf(item)) return false;
+    withdraw(item);
+    com::check(projectFile().RemoveItem(&item));
+    return true;
+}
+
+// An item's type is fixed when it is made, so a new one takes its place; the old one stays until that has opened.
+bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::string& format) {
+    ItemRecord record = recordOf(item);
+    if (&app().documents.GetTemplateByKind(record.type) == &kind && record.format == format) return true;
+    const bool wasOpen = app().documents.documentOf(item);
+    if (!closeDocumentOf(item)) return false;
+    withdraw(item);
+    record.type = kind.kind;
+    record.format = format;
+    const Ref<IPlixItem> successor = createItem(record);
+    copyItemState(&item, successor);
+    if (tryOut(*successor)) {
+        com::check(projectFile().RemoveItem(&item));
+        app().projectEvents.bookmarksChanged(nullptr);
+        return true;
+    }
+    announce(item);
+    if (wasOpen) app().documents.OpenItem(item);
+    return false;
+}
+
+bool RenameItem(IPlixItem& item, const std::string& newName) {
+    const std::string oldName = fileNameOf(item), oldPath = files::resolve(fullPathOf(item));
+    if (newName.empty() || newName == oldName) return false;
+    const std::string newPath = std::string(path::folderOf(oldPath)) + newName;
+    const auto cannot = [&](std::string_view why) { return refuse(text::format("Unable to rename '%s'\n%s", oldName, why)); };
+    if (com::get(item, &IPlixItem::get_IsLibraryItem)) return cannot("Other projects use the source library, too.");
+    if (std::ranges::any_of(newName, path::isSeparator)) return cannot(errors::message(errors::invalidName));
+    if (const auto twin = app().project->FindItem(newName); twin && twin.get() != &item) return refuseTwin(newName);
+    if (files::exists(newPath) && files::resolve(newPath) != oldPath) return cannot(errors::message(errors::fileExists));
+
+    const bool wasOpen = app().documents.documentOf(item);
+    if (!app().CanEditDocument(&item) || !closeDocumentOf(item)) return false;
+    std::error_code error;
+    std::filesystem::rename(oldPath, newPath, error);
+    if (!error) {
+        withdraw(item);
+        com::check(item.put_RelativePath(Bstr(std::string(path::folderOf(recordOf(item).path)) + newName)));
+        announce(item);
+        app().project->SaveModified(); // or the project on the disk would name a file that is gone
+    }
+    if (wasOpen) app().documents.OpenItem(item);
+    return !error || cannot(errors::message(errors::fromErrno(error.value())));
+}
+
+}

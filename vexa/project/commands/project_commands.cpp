@@ -1,0 +1,56 @@
+#include "vexa/project/commands/commands.h"
+
+#include "common/look/qt_text.h"
+#include "vexa/project/dialogs/new_project_dialog.h"
+#include "vexa/project/dialogs/settings_dialog.h"
+#include "vexa/project/document/project_template.h"
+#include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
+
+#include <QFileDialog>
+
+namespace vexa {
+
+namespace {
+
+CProjectDocTemplate& projects() { return app().one<CProjectDocTemplate>(); }
+
+bool mayLeaveProject() { return app().session.ConfirmStop() && app().SaveAllModified(); }
+
+void OnNewProject() {
+    if (!mayLeaveProject()) return;
+    if (CNewProjectDlg dialog; dialog.run()) projects().replaceProject(dialog.projectFile());
+}
+
+void OnOpenProject() {
+    if (!mayLeaveProject()) return;
+    QFileDialog dialog(&app().frame(), "Open Project", toQt(settingsKey("vexapaths").text("last_project_path").value_or("")),
+                       "Kavor Project files (*.kpr);;All Files (*)");
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setDefaultSuffix("kpr");
+    if (dialog.exec() != QDialog::Accepted) return;
+    if (const std::string path = fromQt(dialog.selectedFiles().first()); !projects().isOpen(path)) projects().replaceProject(path);
+}
+
+void OnCloseProject() {
+    if (mayLeaveProject()) projects().CloseProject();
+}
+
+void OnProjectSettings() {
+    CProjectDoc& project = *projects().document();
+    CProjectSettingsDlg dialog(settingsOf(project.file()), folderOfLocation(project.file(), "project"));
+    if (!dialog.run()) return;
+    project.apply(dialog.settings(), dialog.address());
+    project.SaveModified();
+}
+
+}
+
+void addProjectCommands(CommandRouter& commands) {
+    commands.on(Command::newProject, OnNewProject);
+    commands.on(Command::openProject, OnOpenProject);
+    commands.on(Command::closeProject, OnCloseProject).byState();
+    commands.on(Command::projectSettings, OnProjectSettings).byState();
+}
+
+}

@@ -1,0 +1,193 @@
+#include "vexa/project/test/project_test.h"
+
+#include "vexa/core/recent_projects.h"
+#include "vexa/project/document/project_lock.h"
+
+namespace vexa {
+namespace {
+
+using Opening = ProjectTest;
+
+TEST_F(Opening, ShowsEachSampleWithoutErrorsAndLeavesItAsItWas) {
+    for (const std::string& entry : files::list(sourcePath("samples"))) {
+        if (!entry.ends_with('/')) continue;
+        SCOPED_TRACE(entry);
+        const std::string path = ide.copyOf("samples/" + entry.substr(0, entry.size() - 1)), before = files::readText(path);
+        files::remove(path + "usr");
+        ASSERT_TRUE(ide.open(path));
+        EXPECT_THAT(openDocuments(), StartsWith("main.k"));
+        for (const Ref<IPlixItem>& source : app().project->items())
+            EXPECT_EQ(browserFileOf(*source) ? errorCount(*source) : 0, 0u) << fileNameOf(*source);
+        EXPECT_EQ(recentProjects().front(), path);
+        ASSERT_TRUE(ide.run(Command::closeProject));
+        EXPECT_EQ(files::readText(path), before);
+        EXPECT_THAT(files::readText(path + "usr"), HasSubstr("watch=a, b"));
+    }
+    EXPECT_THAT(heard(), IsEmpty());
+}
+
+TEST_F(Opening, GivesTheLanguagesThePlatformsWordsUntilTheProjectCloses) {
+    const auto words = [](EKvLang language, size_t list) { return " " + app().languages[language].keywordLists.at(list); };
+    ASSERT_TRUE(ide.open(writeProject()));
+    EXPECT_THAT(words(EKvLang_Basic, 1), HasSubstr(" on_sys_init "));
+    EXPECT_THAT(words(EKvLang_Basic, 2), HasSubstr(" str "));
+    EXPECT_THAT(words(EKvLang_Basic, 3), HasSubstr(" display "));
+    EXPECT_THAT(words(EKvLang_Basic, 4), HasSubstr(" sys.debugprint "));
+    EXPECT_THAT(words(EKvLang_Basic, 5), HasSubstr(" sock.num "));
+    EXPECT_THAT(words(EKvLang_Basic, 7), HasSubstr(" color_red "));
+    EXPECT_THAT(words(EKvLang_C, 8), HasSubstr(" COLOR_RED "));
+    ide.run(Command::closeProject);
+    EXPECT_EQ(words(EKvLang_Basic, 1), " ");
+}
+
+TEST_F(Opening, RepairsWhatTheMakeUtilityNeeds) {
+    const std::string path = writeProject();
+    write("p/p.kpr", "[project]\nplatform=TP\noutput=p.kpc\ntransport=old\ndefines=/dMY=1\n[file1]\npath=main.kbs\ntype=basic\n");
+    ASSERT_TRUE(ide.open(path));
+    EXPECT_THAT(heard(), ElementsAre("Invalid project transport, falling back to default transport..."));
+    EXPECT_TRUE(app().project->IsModified());
+    ide.run(Command::build);
+    ASSERT_TRUE(ide.waitFor(State::built));
+    for (const char* line : {"src_lib_ver=2.0", "transport=udp", "defines=/dA=0 /dB=5 /dMY=1"})
+        EXPECT_THAT(read("p/p.kpr"), HasSubstr(line));
+    ide.run(Command::closeProject);
+    EXPECT_TRUE(ide.open(path));
+    EXPECT_THAT(heard(), IsEmpty());
+}
+
+TEST_F(Opening, LetsTheBrowserSeeWhatTheCompilersSee) {
+    const std::string path = writeProject("[address1]\ntransport=udp\naddress=192.168.1.5\n", R"(include "own.kbh"
+include "both.kbh"
+include "shared.kbh"
+#if FIXED <> 7 Or B <> 5 Or SRC_LIB_VER <> 131072
+  no statement (
+#endif
+)");
+    write("platforms/TP/inc/own.kbh", "#define OWN 1\n");
+    write("platforms/inc/shared.kbh", "#if OWN + FROM_LIBRARY <> 2\n  no statement (\n#endif\n");
+    write("platforms/src/2.0/both.kbh", "#define FROM_LIBRARY 1\n");
+    write("p/both.kbh", "no statement (\n");
+    ASSERT_TRUE(ide.open(path));
+    EXPECT_EQ(errorCount(*item("main.kbs")), 0u);
+    write("p/main.kbs", "#if FIXED = 7\n  no statement (\n#endif\n");
+    browserFileOf(*item("main.kbs"))->Invalidate(0);
+    EXPECT_NE(errorCount(*item("main.kbs")), 0u);
+}
+
+TEST_F(Opening, FailsWithAMessageAndLeavesNothingBehind) {
+    const std::string good = writeProject(), bad = ide.home / "p/bad.kpr";
+    const std::string noPlatform = "Project file refers to invalid or non-existent platform";
+    const std::pair<std::string, std::string> cases[] = {
+        {"", "Error while loading project " + bad + "\nunable to open file '" + bad + "'"},
+        {files::readText(sourcePath("samples/counter/counter.png")), noPlatform},
+        {"[project]\nplatform=unknown\n", noPlatform},
+        {"[project]\nplatform=../platforms/TP\n", noPlatform},
+        {"[project]\nplatform=mute\n", noPlatform},
+        {"[project]\nplatform=broken\n", "Fatal error: unable to create transport object"},
+        {"[project]\nplatform=TQ\nname=throws\n", "Error while loading project " + bad + "\nno room"},
+    };
+    Listening listening;
+    app().projectEvents.opened.listen(listening, [] {
+        if (com::get(app().project->file(), &IPlixFile::get_ProjectName) == "throws") throw std::runtime_error("no room");
+    });
+    for (const auto& [content, message] : cases) {
+        ASSERT_TRUE(ide.open(good));
+        if (!content.empty()) files::replace(bad, content);
+        EXPECT_FALSE(ide.open(bad));
+        EXPECT_THAT(heard(), ElementsAre(message));
+        EXPECT_TRUE(content.empty() || files::readText(bad) == content);
+        EXPECT_EQ(app().session.state(), State::noProject);
+        EXPECT_FALSE(app().project || app().target || files::exists(ide.home / "p/vexa."));
+        EXPECT_TRUE(app().frame().updatesEnabled() && !QApplication::overrideCursor());
+    }
+}
+
+TEST_F(Opening, IsRefusedOnlyWhileAnotherHoldsTheLock) {
+    const std::string path = writeProject(), lockFile = write("p/vexa.", "left behind");
+    write("p/vexa", "the user's");
+    ProjectLock other;
+    ASSERT_TRUE(other.acquire(ide.home / "p/"));
+    EXPECT_FALSE(ide.open(path));
+    EXPECT_THAT(heard(), ElementsAre("Project " + path + " is already opened in VEXA"));
+    EXPECT_TRUE(files::exists(lockFile));
+
+    other.release();
+    EXPECT_TRUE(ide.open(path));
+    EXPECT_FALSE(other.acquire(ide.home / "p/"));
+    ide.run(Command::closeProject);
+    EXPECT_FALSE(files::exists(lockFile));
+    EXPECT_EQ(read("p/vexa"), "the user's");
+
+    files::makeFolders(lockFile); // neither this file nor the per-user file can be made
+    files::remove(path + "usr");
+    files::makeFolders(path + "usr/");
+    EXPECT_TRUE(ide.open(path));
+    ide.run(Command::closeProject);
+    EXPECT_FALSE(app().project);
+    EXPECT_THAT(heard(), IsEmpty());
+}
+
+TEST_F(Opening, TakesAProjectsOwnPlatformsWhileItIsOpen) {
+    const std::string path = writeProject();
+    std::filesystem::rename(ide.home / "platforms", ide.home / "p/platforms");
+    ASSERT_TRUE(ide.open(path));
+    EXPECT_EQ(app().preferences.platforms.GetCurrent(), ide.home / "p/platforms/");
+    ide.run(Command::closeProject);
+    app().preferences.UsePlatformsFromCurrentProject = false;
+    EXPECT_FALSE(ide.open(path));
+}
+
+using Reloading = ProjectTest;
+
+TEST_F(Reloading, KeepsEachFilesStateWhenTheirNumbersChange) {
+    const std::string path = writeProject("[file2]\npath=second.kbs\ntype=basic\n");
+    write("p/second.kbs", "");
+    write("p/new.kbs", "");
+    ASSERT_TRUE(ide.open(path));
+    app().documents.OpenItem(*item("second.kbs"));
+    app().breakpoints.toggle(*item("main.kbs"), 1);
+    EXPECT_FALSE(app().projects->noticeOutsideChange());
+
+    std::string changed = read("p/p.kpr");
+    changed.replace(changed.find("[file1]"), 7, "[file1]\npath=new.kbs\ntype=basic\n[file3]");
+    write("p/p.kpr", changed);
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
+    EXPECT_TRUE(app().projects->noticeOutsideChange());
+    ASSERT_TRUE(app().projects->ReloadProject());
+    EXPECT_EQ(openDocuments(), "second.kbs! main.kbs ");
+    EXPECT_THAT(app().breakpoints.linesOf(*item("main.kbs")), ElementsAre(1));
+    EXPECT_THAT(app().breakpoints.linesOf(*item("new.kbs")), IsEmpty());
+    EXPECT_EQ(read("p/p.kpr"), changed);
+}
+
+TEST_F(Reloading, EndsAtADocumentThatCantBeSaved) {
+    ASSERT_TRUE(ide.open(writeProject()));
+    const QPointer<CVexaDocument> document = app().documents.GetActiveDocument();
+    document->SetModifiedFlag(true);
+    files::remove(document->path());
+    files::makeFolders(document->path());
+    EXPECT_FALSE(app().projects->ReloadProject());
+    EXPECT_TRUE(document && document->IsModified());
+}
+
+using Saving = ProjectTest;
+
+TEST_F(Saving, OnAFullDiskKeepsTheFileAndLetsTheUserChoose) {
+    const std::string path = writeProject(), before = read("p/p.kpr");
+    ASSERT_TRUE(ide.open(path));
+    app().projects->setDebugMode(true);
+    {
+        const FullDisk full;
+        ide.user.answers = {false};
+        ide.run(Command::closeProject);
+    }
+    EXPECT_THAT(heard(), ElementsAre(StartsWith("Error while saving project " + path + "\n"), "Go on without saving the project?"));
+    EXPECT_EQ(read("p/p.kpr"), before);
+    ASSERT_TRUE(app().project && app().project->IsModified());
+    ide.run(Command::saveAll);
+    EXPECT_THAT(read("p/p.kpr"), HasSubstr("debug=on"));
+    EXPECT_FALSE(app().projects->noticeOutsideChange());
+}
+
+}
+}
