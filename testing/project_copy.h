@@ -19,6 +19,9 @@ public:
     explicit ProjectCopy(const std::string& project) {
         std::filesystem::copy(sourcePath(project), folder_ / "", std::filesystem::copy_options::recursive);
         name_ = path::split(files::list(folder_ / "", "*.kpr").at(0)).name;
+        // A template's program would wait for the debugger.
+        if (project.find("/templates/") != project.npos && files::readText(file()).find("debug=on") != project.npos)
+            change(name_ + ".kpr", "debug=on", "debug=off");
     }
     std::string operator/(std::string_view file) const { return folder_ / file; }
     const std::string& name() const { return name_; }

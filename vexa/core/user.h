@@ -22,7 +22,9 @@ public:
     virtual std::optional<bool> askOrCancel(std::string_view question) = 0; // Yes, No or Cancel
     // The same under a caption other than the program's name.
     virtual void tellUnder(std::string_view /*caption*/, std::string_view warning) { tell(warning); }
-    virtual bool askUnder(std::string_view /*caption*/, std::string_view question, bool /*isWarning*/) { return ask(question); }
+    virtual bool askUnder(std::string_view /*caption*/, std::string_view question, bool /*isWarning*/) {
+        return ask(question);
+    }
 
     virtual std::optional<Password> askPassword(std::string_view lastOne) = 0;
 };

@@ -102,8 +102,8 @@ bool CVEXAApp::save(bool ask) {
     // A project that can't be written must not keep the user in it for ever.
     if (!project->SaveModified() && !(ask && user.ask("Go on without saving the project?"))) return false;
     return std::ranges::all_of(open, [&](CVexaDocument* document) {
-               return ask ? document->SaveModified() : !document->IsModified() || document->DoFileSave();
-           });
+        return ask ? document->SaveModified() : !document->IsModified() || document->DoFileSave();
+    });
 }
 
 bool CVEXAApp::CanEditDocument(IPlixItem* item) {

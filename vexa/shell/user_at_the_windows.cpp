@@ -12,7 +12,8 @@ namespace {
 
 const QString caption = "VEXA";
 
-QMessageBox::StandardButton put(std::string_view question, QMessageBox::StandardButtons buttons, const QString& title = caption, QMessageBox::Icon icon = QMessageBox::Question) {
+QMessageBox::StandardButton put(std::string_view question, QMessageBox::StandardButtons buttons,
+                                const QString& title = caption, QMessageBox::Icon icon = QMessageBox::Question) {
     QMessageBox box(icon, title, toQt(question), buttons, look::frontWindow());
     box.setTextFormat(Qt::PlainText);
     return QMessageBox::StandardButton(box.exec());

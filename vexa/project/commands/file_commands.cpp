@@ -19,7 +19,8 @@ std::vector<Ref<IPlixItem>> selectedItems() { return app().projectTree->selected
 
 void OnAddNewFile() {
     CAddFileToProjectDlg dialog(CAddFileToProjectDlg::newFile);
-    if (const std::string kind = app().projectTree->selectedKind(); !kind.empty()) dialog.SetKind(app().documents.GetTemplateByKind(kind));
+    if (const std::string kind = app().projectTree->selectedKind(); !kind.empty())
+        dialog.SetKind(app().documents.GetTemplateByKind(kind));
     if (!dialog.runUntilKindIsChosen()) return;
     const std::string folder = folderOfLocation(app().project->file(), "project");
     std::string path = path::full(dialog.names(), folder);
@@ -35,29 +36,35 @@ void AddExistingFiles() {
 void RemoveSelectedFiles() {
     const QPointer<QWidget> focus = QApplication::focusWidget();
     const std::vector<Ref<IPlixItem>> items = selectedItems();
-    if (app().user.ask("The selected file(s) will be deleted from the project tree but will remain in the project folder"))
+    if (app().user.ask(
+            "The selected file(s) will be deleted from the project tree but will remain in the project folder"))
         for (const Ref<IPlixItem>& item : items)
             RemoveItem(*item);
     if (focus) focus->setFocus();
 }
 
-bool isHeader(const Ref<IPlixItem>& item) { return text::sameName(typeOf(*item), "header") || text::sameName(typeOf(*item), "cheader"); }
+bool isHeader(const Ref<IPlixItem>& item) {
+    return text::sameName(typeOf(*item), "header") || text::sameName(typeOf(*item), "cheader");
+}
 
 // So that the next Run builds again, also after the IDE was started anew. The setting may name any file.
 void removeImage() {
     const std::string image = app().project->imagePath();
     const auto item = app().project->FindItem(image);
-    if (files::isSameFile(image, app().project->path()) || (item && files::isSameFile(image, fullPathOf(*item)))) return;
+    if (files::isSameFile(image, app().project->path()) || (item && files::isSameFile(image, fullPathOf(*item))))
+        return;
     files::remove(image);
 }
 
 void OnFileCondition() {
     const std::vector<Ref<IPlixItem>> items = selectedItems();
     if (std::ranges::any_of(items, isHeader))
-        return app().user.tell("Conditions cannot be set on header files.\nHeader files get included by source files and "
-                               "are not compiled directly.",
-                               User::Sign::information);
-    CFileConditionDlg dialog(items.size() > 1 ? "(Multiple files)" : fileNameOf(*items.front()), recordOf(*items.front()).condition,
+        return app().user.tell(
+            "Conditions cannot be set on header files.\nHeader files get included by source files and "
+            "are not compiled directly.",
+            User::Sign::information);
+    CFileConditionDlg dialog(items.size() > 1 ? "(Multiple files)" : fileNameOf(*items.front()),
+                             recordOf(*items.front()).condition,
                              app().one<CProjectDocTemplate>().document()->platform());
     if (!dialog.run()) return;
     app().session.enterEditing();
@@ -102,7 +109,9 @@ void addFileCommands(CommandRouter& commands) {
     commands.on(Command::renameFile, [] { app().projectTree->editCaretLabel(); }).enabledIf(hasSelection);
     commands.on(Command::fileCondition, OnFileCondition).enabledIf(hasSelection);
     commands.on(Command::changeFileType, OnChangeFileType).enabledIf(hasSelection);
-    commands.on(Command::lockFile, OnLockFile).enabledIf(hasSelection).named([] { return isFirstLocked() ? "Unlock" : "Lock"; });
+    commands.on(Command::lockFile, OnLockFile).enabledIf(hasSelection).named([] {
+        return isFirstLocked() ? "Unlock" : "Lock";
+    });
 }
 
 }

@@ -76,18 +76,21 @@ bool AddFileToProject(ItemRecord record) {
     return tryOut(*createItem(record));
 }
 
-void AddFileList(const CVexaDocTemplate* kind, const std::string& location, const std::string& names, const std::string& format) {
+void AddFileList(const CVexaDocTemplate* kind, const std::string& location, const std::string& names,
+                 const std::string& format) {
     for (const std::string& name : splitFileList(names)) {
         const CVexaDocTemplate& own = kind ? *kind : app().documents.templateForFile(name);
         // With mixed kinds the dialog's format is that of one of them at most.
-        AddFileToProject({location, name, own.kind, kind || own.offersFormat(format, name) ? format : own.preferredFormat(name)});
+        AddFileToProject(
+            {location, name, own.kind, kind || own.offersFormat(format, name) ? format : own.preferredFormat(name)});
     }
 }
 
 void addDroppedFiles(const std::string& location, const std::string& names) {
     CAddFileToProjectDlg dialog(CAddFileToProjectDlg::existingFiles, names);
     dialog.setLocation(location);
-    if (dialog.run() && app().session.ConfirmStop()) AddFileList(dialog.kind(), dialog.location(), dialog.names(), dialog.format());
+    if (dialog.run() && app().session.ConfirmStop())
+        AddFileList(dialog.kind(), dialog.location(), dialog.names(), dialog.format());
 }
 
 bool RemoveItem(IPlixItem& item) {
@@ -122,11 +125,14 @@ bool RenameItem(IPlixItem& item, const std::string& newName) {
     const std::string oldName = fileNameOf(item), oldPath = files::resolve(fullPathOf(item));
     if (newName.empty() || newName == oldName) return false;
     const std::string newPath = std::string(path::folderOf(oldPath)) + newName;
-    const auto cannot = [&](std::string_view why) { return refuse(text::format("Unable to rename '%s'\n%s", oldName, why)); };
+    const auto cannot = [&](std::string_view why) {
+        return refuse(text::format("Unable to rename '%s'\n%s", oldName, why));
+    };
     if (com::get(item, &IPlixItem::get_IsLibraryItem)) return cannot("Other projects use the source library, too.");
     if (std::ranges::any_of(newName, path::isSeparator)) return cannot(errors::message(errors::invalidName));
     if (const auto twin = app().project->FindItem(newName); twin && twin.get() != &item) return refuseTwin(newName);
-    if (files::exists(newPath) && files::resolve(newPath) != oldPath) return cannot(errors::message(errors::fileExists));
+    if (files::exists(newPath) && files::resolve(newPath) != oldPath)
+        return cannot(errors::message(errors::fileExists));
 
     const bool wasOpen = app().documents.documentOf(item);
     if (!app().CanEditDocument(&item) || !closeDocumentOf(item)) return false;

@@ -10,7 +10,8 @@ class CVexaDocTemplate;
 // Opens it, too; one that can't be opened is not added.
 bool AddFileToProject(ItemRecord record);
 // "a.kbs; b.txt". Without a kind each file gets that of its extension.
-void AddFileList(const CVexaDocTemplate* kind, const std::string& location, const std::string& names, const std::string& format);
+void AddFileList(const CVexaDocTemplate* kind, const std::string& location, const std::string& names,
+                 const std::string& format);
 // The same after the dialog, which starts with these.
 void addDroppedFiles(const std::string& location, const std::string& names);
 

@@ -24,12 +24,14 @@ void OnNewProject() {
 
 void OnOpenProject() {
     if (!mayLeaveProject()) return;
-    QFileDialog dialog(&app().frame(), "Open Project", toQt(settingsKey("vexapaths").text("last_project_path").value_or("")),
+    QFileDialog dialog(&app().frame(), "Open Project",
+                       toQt(settingsKey("vexapaths").text("last_project_path").value_or("")),
                        "Kavor Project files (*.kpr);;All Files (*)");
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix("kpr");
     if (dialog.exec() != QDialog::Accepted) return;
-    if (const std::string path = fromQt(dialog.selectedFiles().first()); !projects().isOpen(path)) projects().replaceProject(path);
+    if (const std::string path = fromQt(dialog.selectedFiles().first()); !projects().isOpen(path))
+        projects().replaceProject(path);
 }
 
 void OnCloseProject() {

@@ -51,7 +51,8 @@ CAddFileToProjectDlg::CAddFileToProjectDlg(Form form, std::string_view names)
 void CAddFileToProjectDlg::addLocations() {
     location_ = new NamedComboBox;
     location_->add("Project Folder", "project");
-    if (files::exists(app().preferences.platforms.GetSourceLibraryFolder())) location_->add("Source Library Set Folder", "commonlib");
+    if (files::exists(app().preferences.platforms.GetSourceLibraryFolder()))
+        location_->add("Source Library Set Folder", "commonlib");
     location_->setCurrentIndex(std::min(app().one<LastLocation>().index, location_->count() - 1));
     connect(location_, &QComboBox::activated, this, [this](int index) {
         areNamesUnchecked_ = true;

@@ -49,7 +49,8 @@ const CPlatformTransport* CPlatformTransportComboBox::selected() const {
 
 std::optional<std::string> CPlatformTransportComboBox::browse(const std::string& presentAddress) const {
     Ref<IKvDialog> dialog;
-    if (!canBrowse() || FAILED(com::guard([&] { dialog = com::create<IKvDialog>(text::widen(selected()->browseDialog)); })))
+    if (!canBrowse() ||
+        FAILED(com::guard([&] { dialog = com::create<IKvDialog>(text::widen(selected()->browseDialog)); })))
         return std::nullopt;
     com::check(dialog->put_Input(browseDialogInput(presentAddress, *selected())));
     LONG result = 0;

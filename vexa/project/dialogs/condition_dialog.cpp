@@ -28,7 +28,8 @@ private:
 
 }
 
-CFileConditionDlg::CFileConditionDlg(std::string_view fileName, std::string_view condition, const CPlatformDesc& platform)
+CFileConditionDlg::CFileConditionDlg(std::string_view fileName, std::string_view condition,
+                                     const CPlatformDesc& platform)
     : ProjectDialog("File Condition"), condition_(new ConditionField(toQt(condition))), names_(newList("Names", 36)),
       operators_(newList("Operators", 9)), values_(newList("Values", 20)) {
     setHelpTopic(this, HelpTopic::condition);

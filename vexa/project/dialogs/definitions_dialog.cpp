@@ -108,7 +108,8 @@ CPlatformDefinesDlg::CPlatformDefinesDlg(const CPlatformDesc& platform, std::str
     for (const auto& [name, value] : parsed.custom)
         new QTreeWidgetItem(customList_, {toQt(name), toQt(value)});
 
-    connect(platformList_, &QTreeWidget::itemDoubleClicked, this, [this](QTreeWidgetItem* row) { editPlatformValue(*row); });
+    connect(platformList_, &QTreeWidget::itemDoubleClicked, this,
+            [this](QTreeWidgetItem* row) { editPlatformValue(*row); });
     connect(customList_, &QTreeWidget::itemDoubleClicked, this,
             [this](QTreeWidgetItem* row, int column) { editCustom(*row, column == valueColumn); });
 }
@@ -135,16 +136,18 @@ void CPlatformDefinesDlg::addControls() {
     QPalette colours;
     colours.setColor(QPalette::Base, look::colours::window);
     summary_->setPalette(colours);
-    add(captionWithBalloon("Platform definitions",
-                           "These are modifiable definitions provided by the currently selected platform. Values can be "
-                           "changed by double-clicking one of the platform settings shown above.\n\nPlatform definitions "
-                           "are visible throughout your project and can be used within source files and file conditions."));
+    add(captionWithBalloon(
+        "Platform definitions",
+        "These are modifiable definitions provided by the currently selected platform. Values can be "
+        "changed by double-clicking one of the platform settings shown above.\n\nPlatform definitions "
+        "are visible throughout your project and can be used within source files and file conditions."));
     add(summary_);
 
-    add(captionWithBalloon("Custom definitions",
-                           "Definitions set here are visible throughout your project and can be used within source files "
-                           "and file conditions.\n\nNote that when switching the project's platform, definitions that are "
-                           "not recognized by the new platform anymore will be displayed as custom definitions."));
+    add(captionWithBalloon(
+        "Custom definitions",
+        "Definitions set here are visible throughout your project and can be used within source files "
+        "and file conditions.\n\nNote that when switching the project's platform, definitions that are "
+        "not recognized by the new platform anymore will be displayed as custom definitions."));
     customList_->setAccessibleName("Custom definitions:");
     auto* custom = new QWidget;
     auto* grid = new QGridLayout(custom);
@@ -204,7 +207,8 @@ void CPlatformDefinesDlg::putCustomRow(const QString& name, const QString& value
 
 void CPlatformDefinesDlg::removeCustom() {
     QTreeWidgetItem* row = customList_->selectedItems().value(0);
-    if (row && app().user.askUnder("Custom definition", text::format("Remove definition '%s'?", fromQt(row->text(nameColumn))), false))
+    if (row && app().user.askUnder("Custom definition",
+                                   text::format("Remove definition '%s'?", fromQt(row->text(nameColumn))), false))
         delete row;
     customList_->setFocus();
 }

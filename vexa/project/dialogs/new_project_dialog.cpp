@@ -49,7 +49,8 @@ std::string fullLocation(QString typed) {
 CNewProjectDlg::CNewProjectDlg()
     : ProjectDialog("New Project"), templateList_(new QListWidget), name_(new QLineEdit),
       location_(new QLineEdit(toQt(lastLocation()))), address_(new QLineEdit),
-      browse_(newButton("Browse", [this] { browseLocation(); })), select_(newButton("Select", [this] { selectTarget(); })) {
+      browse_(newButton("Browse", [this] { browseLocation(); })),
+      select_(newButton("Select", [this] { selectTarget(); })) {
     setHelpTopic(this, HelpTopic::newProject);
     addRow("Platform:", platform_);
     addRow("Source library set:", librarySet_);
@@ -76,7 +77,9 @@ CNewProjectDlg::CNewProjectDlg()
 
 void CNewProjectDlg::showEvent(QShowEvent* event) {
     ProjectDialog::showEvent(event);
-    app().attempt([this] { events().shown(*this, {platform_, templateList_, name_, location_, browse_, &okButton()}); });
+    app().attempt([this] {
+        events().shown(*this, {platform_, templateList_, name_, location_, browse_, &okButton()});
+    });
 }
 
 void CNewProjectDlg::done(int result) {
@@ -104,7 +107,8 @@ void CNewProjectDlg::fillTemplates() {
         const QIcon icon = entry.icon.empty() ? look::icon("project-development") : QIcon(toQt(entry.icon));
         auto* item = new QListWidgetItem(icon, toQt(entry.name), templateList_);
         item->setSizeHint({0, fontMetrics().height() * 3 / 2});
-        if (!entry.description.empty()) item->setToolTip("<nobr>" + toQt(entry.description).toHtmlEscaped() + "</nobr>");
+        if (!entry.description.empty())
+            item->setToolTip("<nobr>" + toQt(entry.description).toHtmlEscaped() + "</nobr>");
     }
     templateList_->setCurrentRow(0);
 }

@@ -27,7 +27,8 @@ std::pair<std::string, std::string> keyOf(std::string_view platform, std::string
 CProjectSettingsDlg::CProjectSettingsDlg(ProjectSettings settings, std::string projectFolder)
     : ProjectDialog("Project Settings for " + toQt(settings.name)), settings_(std::move(settings)),
       projectFolder_(std::move(projectFolder)), address_(new QLineEdit), output_(new QLineEdit(toQt(settings_.output))),
-      customize_(newButton("Customize", [this] { customize(); })), select_(newButton("Select", [this] { selectTarget(); })) {
+      customize_(newButton("Customize", [this] { customize(); })),
+      select_(newButton("Select", [this] { selectTarget(); })) {
     setHelpTopic(this, HelpTopic::projectSettings);
     addRows();
     for (const auto& [platform, transport, address] : settings_.addresses)
@@ -69,7 +70,8 @@ void CProjectSettingsDlg::addRows() {
         "include the following macros:\n\n$(Configuration) e.g. 'Debug', 'Release'\n$(Platform) e.g. 'DV3480'");
 }
 
-QLabel* CProjectSettingsDlg::addHint(const QString& words, const QString& title, const QString& reason, const char* icon) {
+QLabel* CProjectSettingsDlg::addHint(const QString& words, const QString& title, const QString& reason,
+                                     const char* icon) {
     auto* hint = new QLabel(withLink(words, "why?", ""));
     addNote(hint);
     CToolTipHelper::AddBalloonTip(hint, title, reason, icon);
@@ -97,7 +99,8 @@ void CProjectSettingsDlg::describeTransport() {
     CToolTipHelper::AddBalloonTip(
         addressCaption_, "Target address",
         transport_->GetSelectedName() == "serial"
-            ? "This is the COM port on your computer that is currently selected for communications with your target Kavor device."
+            ? "This is the COM port on your computer that is currently selected for communications with your target "
+              "Kavor device."
             : "This is the MAC address of the Kavor device that is currently selected as your debug target.");
 }
 
@@ -146,10 +149,11 @@ void CProjectSettingsDlg::customize() {
 bool CProjectSettingsDlg::takeInput() {
     if (!platform_->selected()) return refuse(platform_);
     if (address_->text().isEmpty() &&
-        !app().user.askUnder("VEXA Warning",
-                             "Target address for the selected transport is not yet set.\nPress OK to close the dialog or "
-                             "Cancel to select the address now.",
-                             true))
+        !app().user.askUnder(
+            "VEXA Warning",
+            "Target address for the selected transport is not yet set.\nPress OK to close the dialog or "
+            "Cancel to select the address now.",
+            true))
         return refuse(address_);
     settings_.platform = platform_->GetSelectedName();
     settings_.transport = transport_->GetSelectedName();

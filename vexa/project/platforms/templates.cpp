@@ -33,11 +33,13 @@ void listContent(const std::string& root, const std::string& folder, std::vector
 
 bool mayOverwrite(const NewProject& project, const std::vector<std::string>& entries, User& user) {
     if (files::exists(project.projectFile()))
-        return user.ask(text::format("Project '%s' already exists.\nDo you wish to overwrite it?", project.projectFile()),
-                        User::Buttons::yesNo);
+        return user.ask(
+            text::format("Project '%s' already exists.\nDo you wish to overwrite it?", project.projectFile()),
+            User::Buttons::yesNo);
     for (const std::string& entry : entries)
         if (files::isFile(project.folder() + entry))
-            return user.ask(text::format("'%s' already exists. Overwrite?", project.folder() + entry), User::Buttons::yesNo);
+            return user.ask(text::format("'%s' already exists. Overwrite?", project.folder() + entry),
+                            User::Buttons::yesNo);
     return true;
 }
 

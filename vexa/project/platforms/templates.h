@@ -1,5 +1,6 @@
 #pragma once
-// What a new project starts from: "templates/NAME/src" in a platform's folder, with a description and an icon beside it.
+// What a new project starts from: "templates/NAME/src" in a platform's folder, with a description and an icon beside
+// it.
 
 #include "common/platforms/description.h"
 #include "system/text.h"

@@ -42,7 +42,7 @@ protected:
 TEST_F(ProjectFiles, AreMadeWithTheKindOfTheirExtension) {
     write("p/old.txt", "kept");
     const std::pair<const char*, const char*> cases[] = {
-        {"util", "Basic Source File"}, {"page.htm", "HTML File (C)"}, {"old.txt", "Text File"},
+        {"util", "Basic Source File"}, {"page.htm", "HTML File (C)"},     {"old.txt", "Text File"},
         {"a.exe", "Binary File"},      {"main.kbs", "Basic Source File"},
     };
     for (const auto& [name, kind] : cases) {
@@ -88,7 +88,7 @@ TEST_F(ProjectFiles, AreAddedSeveralAtOnceUnlessTheyCantBeOpened) {
 }
 
 TEST_F(ProjectFiles, GetAConditionThatTheBuildFollows) {
-    write("p/wrong.kbs", "no statement (");
+    write("p/wrong.kbs", "Dim v As nothing_known");
     ASSERT_TRUE(AddFileToProject({"project", "wrong.kbs", "basic"}));
     write("p/p.kpc", "an old image");
     tree.names = {"wrong.kbs"};

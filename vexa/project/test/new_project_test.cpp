@@ -13,7 +13,12 @@ protected:
     NewProject project() {
         write("template/main.kbs", "a source that is longer than a full disk takes");
         write("template/a/b.txt", "b");
-        return {{"", "", write("template/application.kpr", "; kept\n[project]\n"), ""}, ide.home / "work/", "x", "P", "1.0", "b"};
+        return {{"", "", write("template/application.kpr", "; kept\n[project]\n"), ""},
+                ide.home / "work/",
+                "x",
+                "P",
+                "1.0",
+                "b"};
     }
 };
 
@@ -44,7 +49,7 @@ TEST_F(NewProjects, OfEachTemplateOpenAndBuild) {
         EXPECT_TRUE(app().project->isDebug());
         EXPECT_THAT(openDocuments(), StartsWith("main.k"));
         ide.run(Command::rebuildAll);
-        ASSERT_TRUE(ide.waitFor([] { return isAtRest(app().session.state()); }));
+        ASSERT_TRUE(eventually([] { return isAtRest(app().session.state()); }));
         EXPECT_EQ(app().session.state(), State::built);
     }
     EXPECT_FALSE(settingsKey("vexapaths").text("project_dir"));
@@ -91,7 +96,9 @@ TEST_F(NewProjects, AskBeforeTheyReplaceAFile) {
 
     EXPECT_EQ(createProject(project(), ide.user), Creation::done);
     const std::string question = "'" + source + "' already exists. Overwrite?";
-    EXPECT_THAT(heard(), ElementsAre(question, question, "Project '" + project().projectFile() + "' already exists.\nDo you wish to overwrite it?"));
+    EXPECT_THAT(heard(),
+                ElementsAre(question, question,
+                            "Project '" + project().projectFile() + "' already exists.\nDo you wish to overwrite it?"));
 }
 
 TEST_F(NewProjects, ThatFailLeaveTheDiskAsItWas) {

@@ -12,7 +12,8 @@ TEST_F(Opening, ShowsEachSampleWithoutErrorsAndLeavesItAsItWas) {
     for (const std::string& entry : files::list(sourcePath("samples"))) {
         if (!entry.ends_with('/')) continue;
         SCOPED_TRACE(entry);
-        const std::string path = ide.copyOf("samples/" + entry.substr(0, entry.size() - 1)), before = files::readText(path);
+        const std::string path = ide.copyOf("samples/" + entry.substr(0, entry.size() - 1)),
+                          before = files::readText(path);
         files::remove(path + "usr");
         ASSERT_TRUE(ide.open(path));
         EXPECT_THAT(openDocuments(), StartsWith("main.k"));
@@ -27,13 +28,15 @@ TEST_F(Opening, ShowsEachSampleWithoutErrorsAndLeavesItAsItWas) {
 }
 
 TEST_F(Opening, GivesTheLanguagesThePlatformsWordsUntilTheProjectCloses) {
-    const auto words = [](EKvLang language, size_t list) { return " " + app().languages[language].keywordLists.at(list); };
+    const auto words = [](EKvLang language, size_t list) {
+        return " " + app().languages[language].keywordLists.at(list);
+    };
     ASSERT_TRUE(ide.open(writeProject()));
     EXPECT_THAT(words(EKvLang_Basic, 1), HasSubstr(" on_sys_init "));
     EXPECT_THAT(words(EKvLang_Basic, 2), HasSubstr(" str "));
     EXPECT_THAT(words(EKvLang_Basic, 3), HasSubstr(" display "));
     EXPECT_THAT(words(EKvLang_Basic, 4), HasSubstr(" sys.debugprint "));
-    EXPECT_THAT(words(EKvLang_Basic, 5), HasSubstr(" sock.num "));
+    EXPECT_THAT(words(EKvLang_Basic, 5), HasSubstr(" sys.timer "));
     EXPECT_THAT(words(EKvLang_Basic, 7), HasSubstr(" color_red "));
     EXPECT_THAT(words(EKvLang_C, 8), HasSubstr(" COLOR_RED "));
     ide.run(Command::closeProject);
@@ -42,7 +45,8 @@ TEST_F(Opening, GivesTheLanguagesThePlatformsWordsUntilTheProjectCloses) {
 
 TEST_F(Opening, RepairsWhatTheMakeUtilityNeeds) {
     const std::string path = writeProject();
-    write("p/p.kpr", "[project]\nplatform=TP\noutput=p.kpc\ntransport=old\ndefines=/dMY=1\n[file1]\npath=main.kbs\ntype=basic\n");
+    write("p/p.kpr",
+          "[project]\nplatform=TP\noutput=p.kpc\ntransport=old\ndefines=/dMY=1\n[file1]\npath=main.kbs\ntype=basic\n");
     ASSERT_TRUE(ide.open(path));
     EXPECT_THAT(heard(), ElementsAre("Invalid project transport, falling back to default transport..."));
     EXPECT_TRUE(app().project->IsModified());
@@ -60,16 +64,16 @@ TEST_F(Opening, LetsTheBrowserSeeWhatTheCompilersSee) {
 include "both.kbh"
 include "shared.kbh"
 #if FIXED <> 7 Or B <> 5 Or SRC_LIB_VER <> 131072
-  no statement (
+  Dim v As nothing_known
 #endif
 )");
     write("platforms/TP/inc/own.kbh", "#define OWN 1\n");
-    write("platforms/inc/shared.kbh", "#if OWN + FROM_LIBRARY <> 2\n  no statement (\n#endif\n");
+    write("platforms/inc/shared.kbh", "#if OWN + FROM_LIBRARY <> 2\n  Dim v As nothing_known\n#endif\n");
     write("platforms/src/2.0/both.kbh", "#define FROM_LIBRARY 1\n");
-    write("p/both.kbh", "no statement (\n");
+    write("p/both.kbh", "Dim v As nothing_known\n");
     ASSERT_TRUE(ide.open(path));
     EXPECT_EQ(errorCount(*item("main.kbs")), 0u);
-    write("p/main.kbs", "#if FIXED = 7\n  no statement (\n#endif\n");
+    write("p/main.kbs", "#if FIXED = 7\n  Dim v As nothing_known\n#endif\n");
     browserFileOf(*item("main.kbs"))->Invalidate(0);
     EXPECT_NE(errorCount(*item("main.kbs")), 0u);
 }
@@ -88,7 +92,8 @@ TEST_F(Opening, FailsWithAMessageAndLeavesNothingBehind) {
     };
     Listening listening;
     app().projectEvents.opened.listen(listening, [] {
-        if (com::get(app().project->file(), &IPlixFile::get_ProjectName) == "throws") throw std::runtime_error("no room");
+        if (com::get(app().project->file(), &IPlixFile::get_ProjectName) == "throws")
+            throw std::runtime_error("no room");
     });
     for (const auto& [content, message] : cases) {
         ASSERT_TRUE(ide.open(good));
@@ -181,7 +186,8 @@ TEST_F(Saving, OnAFullDiskKeepsTheFileAndLetsTheUserChoose) {
         ide.user.answers = {false};
         ide.run(Command::closeProject);
     }
-    EXPECT_THAT(heard(), ElementsAre(StartsWith("Error while saving project " + path + "\n"), "Go on without saving the project?"));
+    EXPECT_THAT(heard(), ElementsAre(StartsWith("Error while saving project " + path + "\n"),
+                                     "Go on without saving the project?"));
     EXPECT_EQ(read("p/p.kpr"), before);
     ASSERT_TRUE(app().project && app().project->IsModified());
     ide.run(Command::saveAll);

@@ -62,7 +62,8 @@ protected:
 
     ProjectTest() {
         for (CVexaDocTemplate& kind : app().documents.templates())
-            if (kind.kind != "xtext") kind.createDocument = [](IPlixItem& item) { return std::make_unique<PlainDocument>(item); };
+            if (kind.kind != "xtext")
+                kind.createDocument = [](IPlixItem& item) { return std::make_unique<PlainDocument>(item); };
         app().projectTree = &tree;
         app().watchList = &watches;
     }
@@ -78,10 +79,12 @@ protected:
         const std::string basics = "[platform]\nversion=TP-1\nram=8K\nrom=64K\n";
         const std::string udp = "name=udp\ndescription=Network\ndevice=norik.udpdevice\nbrowsedlg=devra.browsedlg\n";
         const std::string unusable = "[transport1]\nname=x\ndescription=Nothing\ndevice=plix.plixfile\n";
-        write("platforms/TP/tp.kp", basics + "defines=/dFIXED=7 -w\n[define1]\ndefine=A\ndescription=Option A\nvalue=0\n"
-                                             "[define1.option1]\nvalue=0\ndescription=Off\n[define1.option2]\nvalue=1\ndescription=On\n"
-                                             "[define2]\ndefine=B\nvalue=5\n[define3]\ndefine=R\nreadonly=1\n" +
-                                        unusable + "[transport2]\n" + udp);
+        write("platforms/TP/tp.kp",
+              basics +
+                  "defines=/dFIXED=7 -w\n[define1]\ndefine=A\ndescription=Option A\nvalue=0\n"
+                  "[define1.option1]\nvalue=0\ndescription=Off\n[define1.option2]\nvalue=1\ndescription=On\n"
+                  "[define2]\ndefine=B\nvalue=5\n[define3]\ndefine=R\nreadonly=1\n" +
+                  unusable + "[transport2]\n" + udp);
         write("platforms/TQ/tq.kp", basics + "[define1]\ndefine=Q\nvalue=9\n[transport1]\n" + udp);
         write("platforms/broken/broken.kp", basics + unusable);
         write("platforms/mute/mute.kp", basics);
@@ -97,8 +100,11 @@ protected:
     std::string writeProject(const std::string& more = {}, const std::string& source = "Sub on_sys_init()\nEnd Sub\n") {
         useTestPlatforms();
         write("p/main.kbs", source);
-        return write("p/p.kpr", "[project]\nname=p\noutput=p.kpc\nplatform=TP\nsrc_lib_ver=2.0\ntransport=udp\ndefines=/dB=5 /dA=0\n"
-                                "[file1]\npath=main.kbs\ntype=basic\nopened=active\n" + more);
+        return write(
+            "p/p.kpr",
+            "[project]\nname=p\noutput=p.kpc\nplatform=TP\nsrc_lib_ver=2.0\ntransport=udp\ndefines=/dB=5 /dA=0\n"
+            "[file1]\npath=main.kbs\ntype=basic\nopened=active\n" +
+                more);
     }
 
     static Ref<IPlixItem> item(const std::string& name) { return app().project->FindItem(name); }

@@ -20,11 +20,13 @@ protected:
     static bool shows(QWidget& dialog, const char* words) { return labelsOf(dialog).contains(words); }
     static std::string defines() { return com::get(app().project->file(), &IPlixFile::get_Defines); }
 
-    const std::string addresses = "[address1]\ntransport=UDP\naddress=0.1.1.1.1.1\n[address2]\nplatform=TQ\ntransport=udp\naddress=0.2.2.2.2.2\n";
+    const std::string addresses =
+        "[address1]\ntransport=UDP\naddress=0.1.1.1.1.1\n[address2]\nplatform=TQ\ntransport=udp\naddress=0.2.2.2.2.2\n";
 };
 
 TEST_F(Settings, CustomizeDefinitionsForBrowserAndBuild) {
-    ASSERT_TRUE(ide.open(writeProject(addresses, "#if A = 1\n  no statement (\n#endif\nSub on_sys_init()\nEnd Sub\n")));
+    ASSERT_TRUE(
+        ide.open(writeProject(addresses, "#if A = 1\n  Dim v As nothing_known\n#endif\nSub on_sys_init()\nEnd Sub\n")));
     ide.run(Command::build);
     ASSERT_TRUE(ide.waitFor(State::built));
     edit([&](QWidget& dialog) {
@@ -38,11 +40,13 @@ TEST_F(Settings, CustomizeDefinitionsForBrowserAndBuild) {
                 click(setting, "OK");
             });
             doubleClick(list, 0);
-            EXPECT_EQ(widgetNamed<QPlainTextEdit>(customize, "Platform definitions:").toPlainText(), "FIXED=7\nA=1\nB=5");
+            EXPECT_EQ(widgetNamed<QPlainTextEdit>(customize, "Platform definitions:").toPlainText(),
+                      "FIXED=7\nA=1\nB=5");
 
             for (const char* name : {"GONE", "MY"}) {
                 dialogs.expect("Custom definition", [=](QWidget& custom) {
-                    for (const auto& [tried, value] : {std::pair{"", "1"}, {"A=B", "1"}, {name, "a b"}, {name, "\"x\""}}) {
+                    for (const auto& [tried, value] :
+                         {std::pair{"", "1"}, {"A=B", "1"}, {name, "a b"}, {name, "\"x\""}}) {
                         type(custom, "Definition:", tried);
                         type(custom, "Value:", value);
                         click(custom, "Add");
@@ -59,8 +63,9 @@ TEST_F(Settings, CustomizeDefinitionsForBrowserAndBuild) {
         click(dialog, "Customize");
         click(dialog, "OK");
     });
-    EXPECT_THAT(heard(), ElementsAre("Define name must not be empty", "Define name must not contain spaces, quotes or '='",
-                                     "Define value must not contain any spaces", "Remove definition 'GONE'?"));
+    EXPECT_THAT(heard(),
+                ElementsAre("Define name must not be empty", "Define name must not contain spaces, quotes or '='",
+                            "Define value must not contain any spaces", "Remove definition 'GONE'?"));
     EXPECT_THAT(read("p/p.kpr"), HasSubstr(R"(defines=/dA=1 /dB=5 /dMY=\"x\")"));
     EXPECT_EQ(app().session.state(), State::editing);
     EXPECT_NE(errorCount(*item("main.kbs")), 0u);
@@ -108,8 +113,9 @@ TEST_F(Settings, StayAsTheyWereWhenTheNewPlatformHasNoWorkingTransport) {
 }
 
 TEST_F(Settings, MoveLibraryFilesToTheChosenSet) {
-    const std::string path = writeProject(addresses + "[file2]\npath=lib.kbs\ntype=basic\nlocation=commonlib\nopened=yes\n"
-                                                      "[file3]\npath=late.txt\ntype=text\nlocation=commonlib\n");
+    const std::string path =
+        writeProject(addresses + "[file2]\npath=lib.kbs\ntype=basic\nlocation=commonlib\nopened=yes\n"
+                                 "[file3]\npath=late.txt\ntype=text\nlocation=commonlib\n");
     ASSERT_TRUE(ide.open(path));
     std::filesystem::remove_all(ide.home / "platforms/src/2.0");
     edit([](QWidget& dialog) {

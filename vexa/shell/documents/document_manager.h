@@ -15,7 +15,7 @@ public:
     std::span<CVexaDocTemplate> templates() { return templates_; }
     CVexaDocTemplate& GetTemplateByKind(std::string_view kind);           // the binary one for an unknown kind
     CVexaDocTemplate* GetTemplateByExtension(std::string_view extension); // ".kbs"; null for an unknown one
-    CVexaDocTemplate& templateForFile(std::string_view name); // by its extension, else the binary one
+    CVexaDocTemplate& templateForFile(std::string_view name);             // by its extension, else the binary one
 
     // They open the document or bring it to the front; null when that can't be done.
     CVexaDocument* OpenItem(IPlixItem& item);
