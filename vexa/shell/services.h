@@ -55,6 +55,7 @@ public:
 class SearchBar {
 public:
     virtual ~SearchBar() = default;
+    virtual std::string text() { return {}; }
     virtual void setText(const std::string&) {}
     virtual void focus() {}
     virtual void findNext(bool /*forwards*/) {}

@@ -1,0 +1,164 @@
+// Keys, input methods, the middle button and drops. Whatever would change the text asks first, and once.
+
+#include "vexa/editor/control/edit_ctrl_base.h"
+#include "vexa/editor/control/scroll_bar_overlay.h"
+#include "vexa/shell/application.h"
+
+#include <QKeyEvent>
+#include <QMimeData>
+
+namespace vexa {
+
+static Command commandOf(const QKeyEvent& event) {
+    static const auto commands = [] {
+        std::map<QKeySequence, Command> all;
+        for (const CommandInfo& info : allCommands())
+            for (const QKeySequence& key : CommandRouter::keysOf(info.command))
+                all[key] = info.command;
+        return all;
+    }();
+    const auto found = commands.find(QKeyCombination(event.modifiers() & ~Qt::KeypadModifier, Qt::Key(event.key())));
+    return found == commands.end() ? Command::none : found->second;
+}
+
+static bool isEnter(const QKeyEvent& event) { return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter; }
+
+static bool hasCommandModifier(const QKeyEvent& event) {
+    return event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+}
+
+static bool isPrintable(const QKeyEvent& event) { return !event.text().isEmpty() && event.text().front().isPrint(); }
+
+static bool changesText(const QKeyEvent& event) {
+    const bool withControl = event.modifiers() & Qt::ControlModifier;
+    switch (event.key()) {
+    case Qt::Key_Backspace:
+    case Qt::Key_Delete: return true;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+    case Qt::Key_Return:
+    case Qt::Key_Enter: return !hasCommandModifier(event);
+    case Qt::Key_D: // the component's own: duplicate, delete the line, change case
+    case Qt::Key_L:
+    case Qt::Key_U:
+        if (withControl) return true;
+    }
+    return isPrintable(event) && !hasCommandModifier(event);
+}
+
+// Esc is also the key of Stop.
+bool CSourceEditCtrlBase::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape &&
+        (hasSomethingToClose() || matchMarks_->hasMarks() || !app().commands.isEnabled(Command::stop))) {
+        event->accept();
+        return true;
+    }
+    return CScintillaCtrl::event(event);
+}
+
+void CSourceEditCtrlBase::keyPressEvent(QKeyEvent* event) {
+    const bool isEdit = commandOf(*event) == Command::none && changesText(*event);
+    if (isEdit && !CanEdit()) return;
+    bool isTaken = true;
+    app().attempt([&] { isTaken = PreTranslateKey(*event) || takeCommandKey(*event); });
+    if (isTaken) return finishEdit();
+
+    const auto press = [&] { CScintillaCtrl::keyPressEvent(event); };
+    const bool isCharacter = isEdit && !hasCommandModifier(*event);
+    if (isEmbedded() && (isEnter(*event) || event->key() == Qt::Key_Escape)) {
+        event->ignore(); // the dialog's
+    } else if (isCharacter && isEnter(*event)) {
+        type('\n', [this] { breakLine(); });
+    } else if (isCharacter && event->key() == Qt::Key_Tab) {
+        type('\t', press);
+    } else if (isCharacter && isPrintable(*event)) {
+        type(event->text().toUtf8().back(), press);
+    } else {
+        if (event->key() == Qt::Key_Escape) HighlightMatches({});
+        // The component would type the "1" of Ctrl+1.
+        QKeyEvent withoutText(event->type(), event->key(), event->modifiers());
+        CScintillaCtrl::keyPressEvent(&withoutText);
+        event->setAccepted(withoutText.isAccepted());
+        braces_.forgetPairsLeft();
+        finishEdit();
+    }
+}
+
+// The component has meanings of its own for the keys of our commands: Ctrl+L cuts a line. In a dialog, where no commands
+// are routed, those of the clipboard and of Undo work all the same.
+bool CSourceEditCtrlBase::takeCommandKey(const QKeyEvent& event) {
+    const Command command = commandOf(event);
+    if (command == Command::none || event.key() == Qt::Key_Escape) return false;
+    switch (isEmbedded() ? command : Command::none) {
+    case Command::cut: Cut(); break;
+    case Command::copy: Copy(); break;
+    case Command::paste: Paste(); break;
+    case Command::undo: Undo(); break;
+    case Command::redo: Redo(); break;
+    case Command::selectAll: SelectAll(); break;
+    default: break;
+    }
+    return true;
+}
+
+// Braces are completed at once: the component's own notice comes with the next paint, once for several fast keys.
+void CSourceEditCtrlBase::type(char character, const std::function<void()>& insert) {
+    if (!braces_.typeOver(character)) {
+        insert();
+        braces_.complete(character);
+    }
+    finishEdit();
+    app().attempt([&] { OnCharAdded(character); });
+}
+
+// Enter at the start of a line only moves it down.
+void CSourceEditCtrlBase::breakLine() {
+    const UndoGroup oneStep(*this);
+    send(SCI_NEWLINE);
+    const int line = GetCurrentLine();
+    if (rangeOfLine(line - 1).length() == 0) return;
+    send(SCI_SETLINEINDENTATION, line, GetLineIndentation(line - 1));
+    MoveCaret(GetLineIndentPosition(line));
+}
+
+void CSourceEditCtrlBase::inputMethodEvent(QInputMethodEvent* event) {
+    const QByteArray committed = event->commitString().toUtf8();
+    const bool isComposing = !event->preeditString().isEmpty();
+    if ((isComposing || !committed.isEmpty() || event->replacementLength()) && !CanEdit()) return;
+    // Takes away what was being composed, so that a closer is found at the caret.
+    if (!committed.isEmpty() && !isComposing) {
+        QInputMethodEvent nothing;
+        CScintillaCtrl::inputMethodEvent(&nothing);
+        return type(committed.size() == 1 ? committed.back() : '\0', [&] { CScintillaCtrl::inputMethodEvent(event); });
+    }
+    CScintillaCtrl::inputMethodEvent(event);
+    finishEdit();
+}
+
+void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
+    if (event->button() == Qt::MiddleButton && !CanEdit()) return;
+    CScintillaCtrl::mousePressEvent(event);
+    finishEdit();
+}
+
+void CSourceEditCtrlBase::dragEnterEvent(QDragEnterEvent* event) {
+    if (event->mimeData()->hasUrls()) return event->ignore(); // files are the main window's
+    asIfWritable([&] { CScintillaCtrl::dragEnterEvent(event); });
+}
+
+void CSourceEditCtrlBase::dragMoveEvent(QDragMoveEvent* event) {
+    asIfWritable([&] { CScintillaCtrl::dragMoveEvent(event); });
+}
+
+void CSourceEditCtrlBase::dropEvent(QDropEvent* event) {
+    const QPointer self(this);
+    if (!CanEdit()) {
+        QDragLeaveEvent leaving;
+        if (self) dragLeaveEvent(&leaving);
+        return event->ignore();
+    }
+    CScintillaCtrl::dropEvent(event);
+    finishEdit();
+}
+
+}

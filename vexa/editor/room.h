@@ -1,0 +1,9 @@
+#pragma once
+
+namespace vexa {
+
+class CVEXAApp;
+
+void installEditor(CVEXAApp& application);
+
+}

@@ -1,0 +1,29 @@
+#include "vexa/editor/views/active_editor.h"
+
+#include "vexa/editor/control/source_edit_ctrl.h"
+#include "vexa/editor/views/view_base.h"
+#include "vexa/shell/application.h"
+
+namespace vexa {
+
+CSourceEditCtrlBase* editorOf(const CVexaDocument* document) {
+    auto* view = document ? dynamic_cast<CSourceViewBase*>(document->view()) : nullptr;
+    return view ? &view->editor() : nullptr;
+}
+
+CSourceEditCtrl* sourceEditorOf(const CVexaDocument* document) {
+    return dynamic_cast<CSourceEditCtrl*>(editorOf(document));
+}
+
+CSourceEditCtrlBase* GetActiveEditor() { return editorOf(app().documents.GetActiveDocument()); }
+
+std::string GetEditorSelectionOrWord() {
+    CVexaDocument* active = app().documents.GetActiveDocument();
+    return active ? active->selectionOrWord() : "";
+}
+
+void GoToLineInActiveEditor(int line) {
+    if (CVexaDocument* active = app().documents.GetActiveDocument()) active->showLine(line, {.centre = true});
+}
+
+}

@@ -1,0 +1,135 @@
+#include "vexa/editor/views/documents.h"
+
+#include "system/files.h"
+#include "system/text.h"
+#include "vexa/core/code_pages.h"
+#include "vexa/editor/views/source_view.h"
+#include "vexa/shell/application.h"
+
+namespace vexa {
+
+namespace {
+
+using Editor = CSourceEditCtrlBase;
+
+class EditedDocument : public CVexaDocument {
+public:
+    bool Load() override {
+        std::string bytes;
+        try {
+            bytes = files::readText(path());
+        } catch (const errors::SystemError&) {
+            return false;
+        }
+        const std::string text = decodeText(bytes, GetCodePage());
+        show(text, text == bytes);
+        return true;
+    }
+
+    bool Reload() override {
+        const int anchor = editor().GetAnchor(), caret = editor().GetCurrentPos();
+        const int firstLine = editor().GetFirstVisibleLine();
+        if (!Load()) return false;
+        editor().SetSel(anchor, caret);
+        editor().scrollToLine(firstLine);
+        return true;
+    }
+
+    void SetReadOnly(bool isReadOnly) override { textView().SetReadOnly(isReadOnly); }
+    std::string selectionOrWord() override { return editor().selectionOrWord(); }
+
+    bool showLine(int line, LineOptions options) override {
+        editor().GotoLine(line);
+        textView().AddNavigationPoint();
+        if (options.centre) textView().CentreCaretLineNearEdge();
+        if (options.centre && options.animate) textView().StartCurrentLineAnimation();
+        return true;
+    }
+
+    bool showPosition(int position) override {
+        editor().MoveCaret(position);
+        textView().CentreCaretLineNearEdge();
+        return true;
+    }
+
+protected:
+    using CVexaDocument::CVexaDocument;
+
+    void takeView(CSourceViewBase* view) {
+        setView(view);
+        editor().edited.listen(listening_, [this](int) { SetModifiedFlag(editor().send(Editor::SCI_GETMODIFY)); });
+    }
+    CSourceViewBase& textView() const { return *static_cast<CSourceViewBase*>(view()); }
+    Editor& editor() const { return textView().editor(); }
+
+    virtual void show(std::string_view text, bool /*isSameAsFile*/) { editor().load(text); }
+
+    bool OnSaveDocument() override {
+        const QPointer self(this);
+        const EncodedText encoded = encodeText(editor().textView(), GetCodePage());
+        if (!encoded.isComplete &&
+            !app().user.ask(text::format("%s has characters that its encoding lacks. Save anyway?", fileNameOf(item()))))
+            return false;
+        if (!self) return false;
+        files::replace(path(), encoded.bytes);
+        editor().send(Editor::SCI_SETSAVEPOINT);
+        SetModifiedFlag(false);
+        return true;
+    }
+
+private:
+    Listening listening_;
+};
+
+class CTextDoc : public EditedDocument {
+public:
+    explicit CTextDoc(IPlixItem& item) : EditedDocument(item) { takeView(new CTextView(*this)); }
+};
+
+class CSourceDoc : public EditedDocument {
+public:
+    CSourceDoc(IPlixSourceItem& item, const LanguageDefinition& language) : EditedDocument(item) {
+        takeView(new CSourceView(*this, item, language));
+    }
+
+    const LanguageDefinition* language() const override { return editor().language(); }
+    void SyncItemState() override { sourceView().SaveViewState(); }
+    void ClearJumpMarker() override { sourceView().ClearJumpMarker(); }
+    void OnCloseDocument() override { sourceView().parseMarks().detach(!IsModified()); }
+
+    bool showLine(int line, LineOptions options) override {
+        options.mark ? sourceView().MarkJumpLine(line) : ClearJumpMarker();
+        return EditedDocument::showLine(line, options);
+    }
+
+private:
+    CSourceView& sourceView() const { return static_cast<CSourceView&>(textView()); }
+
+    void show(std::string_view text, bool isSameAsFile) override {
+        CSourceView& view = sourceView();
+        view.lineMarks().keepThrough([&] { editor().load(text); });
+        view.ClearJumpMarker();
+        view.markExecutionPoint();
+        if (std::exchange(wasShown_, true)) return;
+        view.RestoreViewState();
+        view.parseMarks().attach(isSameAsFile);
+    }
+
+    bool wasShown_ = false;
+};
+
+}
+
+void installTextDocuments(CVEXAApp& application) {
+    application.documents.GetTemplateByKind("text").createDocument = [](IPlixItem& item) {
+        return std::make_unique<CTextDoc>(item);
+    };
+    for (CVexaDocTemplate& kind : application.documents.templates())
+        if (const auto language = languageOfType(kind.kind))
+            kind.createDocument = [language](IPlixItem& item) {
+                const auto source = Ref(&item).as<IPlixSourceItem>();
+                return source ? std::make_unique<CSourceDoc>(*source, app().languages[*language]) : nullptr;
+            };
+}
+
+}

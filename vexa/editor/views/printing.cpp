@@ -1,0 +1,169 @@
+#include "vexa/editor/views/printing.h"
+
+#include "common/look/qt_text.h"
+#include "vexa/editor/component/fonts.h"
+#include "vexa/editor/control/edit_ctrl_base.h"
+#include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
+#include "vexa/shell/wait_cursor.h"
+
+#include <QDialogButtonBox>
+#include <QPainter>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPushButton>
+
+namespace vexa {
+
+namespace {
+
+using Editor = CSourceEditCtrlBase;
+
+// It remembers the user's choices until the IDE ends.
+struct ApplicationPrinter : QPrinter {
+    ApplicationPrinter() : QPrinter(HighResolution) {}
+};
+
+// The header or the footer. It takes two lines: its text, and a gap with the outline.
+class Band {
+public:
+    Band(const PageSetup::Line& line, const QPrinter& printer)
+        : line_(line), font_(fontOf(line.font), &printer),
+          height_(line.format.empty() ? 0 : QFontMetrics(font_, &printer).lineSpacing()) {}
+
+    int height() const { return height_; }
+
+    void draw(QPainter& painter, const QRect& body, int top, int outline, const std::string& path, int page) const {
+        if (!height_) return;
+        const QColor colour(line_.colour & 0xFF, line_.colour >> 8 & 0xFF, line_.colour >> 16 & 0xFF);
+        painter.setFont(font_);
+        painter.setPen(QPen(colour, painter.device()->logicalDpiY() / 144.0));
+        const PageHeader texts = FormatPageHeader(line_.format, path, page);
+        const QRect band(body.left(), top, body.width(), height_);
+        painter.drawText(band, Qt::AlignLeft | Qt::TextDontClip, toQt(texts.left));
+        painter.drawText(band, Qt::AlignHCenter | Qt::TextDontClip, toQt(texts.centre));
+        painter.drawText(band, Qt::AlignRight | Qt::TextDontClip, toQt(texts.right));
+        if (line_.isOutlined) painter.drawLine(body.left(), outline, body.right(), outline);
+    }
+
+private:
+    const PageSetup::Line& line_;
+    const QFont font_;
+    const int height_;
+};
+
+class PrintJob {
+public:
+    PrintJob(const Editor& editor, const std::string& path, QPrinter& printer)
+        : printer_(printer), path_(path), copy_(editor.language()) {
+        printer.setFullPage(true);
+        printer.setDocName(toQt(path));
+        body_ = insideMargins().adjusted(0, 2 * header_.height(), 0, -2 * footer_.height());
+        copyText(editor);
+    }
+
+    bool run() {
+        QPainter painter;
+        if (!hasRoom() || !painter.begin(&printer_)) return false;
+        const QPageRanges pages = printer_.printRange() == QPrinter::PageRange ? printer_.pageRanges() : QPageRanges();
+        bool isFirst = true;
+        for (int page = 1; start_ < copy_.GetLength() && (pages.isEmpty() || page <= pages.lastPage()); ++page) {
+            const bool isPrinted = pages.isEmpty() || pages.contains(page);
+            if (isPrinted && !std::exchange(isFirst, false)) printer_.newPage();
+            if (isPrinted) drawBands(painter, page);
+            if (!formatPage(painter, isPrinted)) {
+                printer_.abort();
+                return false;
+            }
+        }
+        return painter.end();
+    }
+
+private:
+    // The margins are never less than what the printer can't reach.
+    QRect insideMargins() const {
+        QPageLayout layout = printer_.pageLayout();
+        layout.setUnits(QPageLayout::Millimeter);
+        const QMarginsF least = layout.minimumMargins();
+        const auto pixels = [this](size_t side, qreal unreachable) {
+            const qreal millimetres = std::clamp<qreal>(setup_.margins[side], unreachable, 9999);
+            return qRound(millimetres * printer_.resolution() / 25.4);
+        };
+        return layout.fullRectPixels(printer_.resolution()) -
+               QMargins(pixels(0, least.left()), pixels(1, least.top()), pixels(2, least.right()),
+                        pixels(3, least.bottom()));
+    }
+
+    // The editor itself would print its markers and matches, and only whole lines. The lines before a selection stay,
+    // so that its lines have their numbers.
+    void copyText(const Editor& editor) {
+        std::string text = editor.GetText();
+        if (printer_.printRange() == QPrinter::Selection) {
+            const TextRange selection = editor.selection();
+            start_ = editor.PositionFromLine(editor.LineFromPosition(selection.start));
+            text = editor.GetText({0, start_}) + editor.GetSelText();
+        }
+        copy_.load(text);
+        copy_.send(Editor::SCI_SETPRINTCOLOURMODE, Editor::SC_PRINT_BLACKONWHITE);
+        copy_.send(Editor::SCI_SETPRINTWRAPMODE, Editor::SC_WRAP_WORD);
+    }
+
+    bool hasRoom() const {
+        const QFontMetrics metrics(editorFont(), &printer_);
+        return body_.height() > metrics.lineSpacing() && body_.width() > metrics.horizontalAdvance("99999 WW");
+    }
+
+    void drawBands(QPainter& painter, int page) const {
+        const int top = body_.top(), bottom = body_.bottom() + 1;
+        header_.draw(painter, body_, top - 2 * header_.height(), top - header_.height() / 2, path_, page);
+        footer_.draw(painter, body_, bottom + footer_.height(), bottom + footer_.height() / 2, path_, page);
+    }
+
+    // False when the page takes no text.
+    bool formatPage(QPainter& painter, bool isDrawn) {
+        painter.save();
+        const int next = int(copy_.SendScintilla(Editor::SCI_FORMATRANGE, isDrawn, &painter, body_, start_, copy_.GetLength()));
+        painter.restore();
+        return std::exchange(start_, next) < next;
+    }
+
+    QPrinter& printer_;
+    const std::string& path_;
+    const PageSetup& setup_ = app().preferences.pageSetup;
+    const Band header_{setup_.header, printer_}, footer_{setup_.footer, printer_};
+    QRect body_;
+    Editor copy_;
+    int start_ = 0; // of the next page
+};
+
+}
+
+void print(const Editor& editor, const std::string& path, QPrinter& printer) {
+    const bool isPrinted = [&] {
+        const WaitCursor waiting;
+        return PrintJob(editor, path, printer).run();
+    }();
+    if (!isPrinted) app().user.tell("Can not start printer document.", User::Sign::error);
+}
+
+void askAndPrint(const Editor& editor, const std::string& path) {
+    QPrinter& printer = app().one<ApplicationPrinter>();
+    printer.setDocName(toQt(path));
+    printer.setFromTo(1, 1);
+    printer.setPrintRange(editor.hasSelection() ? QPrinter::Selection : QPrinter::AllPages);
+    QPrintDialog dialog(&printer, &app().frame());
+    dialog.setOption(QPrintDialog::PrintSelection, editor.hasSelection());
+    const QPointer isOpen(&editor);
+    if (dialog.exec() == QDialog::Accepted && isOpen) print(editor, path, printer);
+}
+
+void showPrintSetup() {
+    QPrintDialog dialog(&app().one<ApplicationPrinter>(), &app().frame());
+    dialog.setWindowTitle("Print Setup");
+    dialog.setOption(QPrintDialog::PrintPageRange, false);
+    if (auto* buttons = dialog.findChild<QDialogButtonBox*>({}, Qt::FindDirectChildrenOnly))
+        buttons->button(QDialogButtonBox::Ok)->setText("OK");
+    dialog.exec();
+}
+
+}

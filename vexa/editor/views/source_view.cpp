@@ -1,0 +1,109 @@
+#include "vexa/editor/views/source_view.h"
+
+#include "system/properties.h"
+#include "vexa/editor/control/comments.h"
+#include "vexa/editor/control/source_edit_ctrl.h"
+#include "vexa/editor/views/markers.h"
+#include "vexa/shell/application.h"
+#include "vexa/shell/help/help.h"
+
+#include <QContextMenuEvent>
+
+namespace vexa {
+
+using Editor = CSourceEditCtrlBase;
+
+CSourceView::CSourceView(CVexaDocument& document, IPlixSourceItem& item, const LanguageDefinition& language)
+    : CSourceViewBase(document, new CSourceEditCtrl(language, &item)), item_(item), lineMarks_(editor(), item),
+      parseMarks_(editor(), item) {
+    addCommands();
+    app().executionPoint.changed.listen(listening_, [this] { markExecutionPoint(); });
+
+    // Queued, because they may tell the user something, and the component is in the middle of a click.
+    const auto toggleBreakpoint = [this](int position) {
+        app().attempt([&] { app().breakpoints.toggle(item_, editor().LineFromPosition(position)); });
+    };
+    connect(&editor(), &Editor::SCN_MARGINCLICK, this, toggleBreakpoint, Qt::QueuedConnection);
+    const auto showInstructions = [this](int, int, int modifiers) {
+        if (!(modifiers & Editor::SCMOD_CTRL) || app().session.state() <= State::building) return;
+        app().attempt([&] {
+            if (const auto address = addressOfCaretLine()()) app().disassembly->ShowInDisassembly(*address);
+        });
+    };
+    connect(&editor(), &Editor::SCN_DOUBLECLICK, this, showInstructions, Qt::QueuedConnection);
+}
+
+void CSourceView::addCommands() {
+    const auto on = [this](Command command, std::function<void()> run) -> CommandRouter::Handler& {
+        return app().commands.on(this, command, std::move(run));
+    };
+    on(Command::comment, [this] { Comment(editor()); });
+    on(Command::uncomment, [this] { Uncomment(editor()); });
+    on(Command::toggleBookmark, [this] { lineMarks_.ToggleBookmark(editor().GetCurrentLine()); });
+    on(Command::toggleBreakpoint, [this] { app().breakpoints.toggle(item_, editor().GetCurrentLine()); });
+    on(Command::runToCursor, [this] { app().session.RunToCursor(addressOfCaretLine()); }).enabledIf([] {
+        return app().session.CanRunToCursor();
+    });
+    on(Command::jumpToCursor, [this] {
+        if (const auto address = addressOfCaretLine()()) app().session.SetRegisterValue(registerPc, *address);
+    }).enabledIf([] { return app().session.state() == State::stopped; });
+    on(Command::contextHelp, [this] { ShowHelpKeyword(editor().selectionOrWord()); });
+}
+
+// The line is that of now; the address is looked up when it is wanted, which may be after a build.
+std::function<std::optional<uint32_t>()> CSourceView::addressOfCaretLine() const {
+    return [path = document_.path(), line = editor().GetCurrentLine()] {
+        const auto code = app().database.lineFrom(path, line);
+        return code ? std::optional(code->address) : std::nullopt;
+    };
+}
+
+// A right click beside the selection moves the caret, since the commands are about what stands there.
+void CSourceView::contextMenuEvent(QContextMenuEvent* event) {
+    Editor& text = editor();
+    QPoint onScreen = event->globalPos();
+    if (event->reason() == QContextMenuEvent::Mouse) {
+        const QPoint point = text.viewport()->mapFromGlobal(onScreen);
+        const int position = int(text.send(Editor::SCI_POSITIONFROMPOINT, point.x(), point.y()));
+        if (position < text.selection().start || position > text.selection().end) text.MoveCaret(position);
+    } else {
+        onScreen = text.viewport()->mapToGlobal(text.PointFromPosition(text.GetCurrentPos()));
+        onScreen.ry() += text.TextHeight();
+    }
+    app().commands.showContextMenu(&text, editorMenu(isMachineKnown(app().session.state())), onScreen);
+}
+
+void CSourceView::ApplySettings() {
+    CSourceViewBase::ApplySettings();
+    parseMarks_.MarkDelimiters();
+}
+
+void CSourceView::SaveViewState() {
+    item_.put_FirstVisibleLine(editor().GetFirstVisibleLine());
+    item_.put_CursorPos(editor().GetCurrentPos());
+}
+
+void CSourceView::RestoreViewState() {
+    editor().MoveCaret(com::get(item_, &IPlixTextItem::get_CursorPos));
+    editor().scrollToLine(com::get(item_, &IPlixTextItem::get_FirstVisibleLine));
+}
+
+void CSourceView::MarkJumpLine(int line) {
+    ClearJumpMarker();
+    editor().MarkerAdd(line, marker::jumpTarget);
+}
+
+void CSourceView::ClearJumpMarker() { editor().MarkerDeleteAll(marker::jumpTarget); }
+
+void CSourceView::markExecutionPoint() {
+    for (const int which : {marker::executionArrow, marker::executionLine, marker::callerLine})
+        editor().MarkerDeleteAll(which);
+    const auto& place = app().executionPoint.place();
+    if (place && place->line && app().project && app().project->FindItem(place->line->path).get() == &item_) {
+        editor().MarkerAdd(place->line->line, place->isCallerFrame ? marker::callerLine : marker::executionLine);
+        if (!place->isCallerFrame) editor().MarkerAdd(place->line->line, marker::executionArrow);
+    }
+    UpdateCurrentLineMarker();
+}
+
+}

@@ -1,0 +1,52 @@
+#pragma once
+// The view of a document with text: an editor with the current line's marker, and the commands for any text.
+
+#include "vexa/editor/control/edit_ctrl_base.h"
+
+namespace vexa {
+
+class CVexaDocument;
+
+class CSourceViewBase : public QWidget {
+public:
+    CSourceEditCtrlBase& editor() const { return editor_; }
+
+    virtual void ApplySettings();
+    void SetReadOnly(bool isReadOnly);
+    void CentreCaretLineNearEdge();
+    void StartCurrentLineAnimation();
+    void AddNavigationPoint();
+
+protected:
+    CSourceViewBase(CVexaDocument& document, CSourceEditCtrlBase* editor); // which becomes its child
+    ~CSourceViewBase() override;
+
+    bool event(QEvent* event) override;
+    void UpdateCurrentLineMarker();
+
+    CVexaDocument& document_;
+    Listening listening_;
+
+private:
+    void addEditCommands();
+    void addFindCommands();
+    void GoToLineDialog();
+    void editorUpdated(int what);
+    void showCaretInStatusBar();
+    void animate();
+
+    CSourceEditCtrlBase& editor_;
+    bool isCurrentLineMarked_ = false;
+    std::array<bool, 3> editCommands_{}; // what the bars were last told
+    QTimer animation_;
+    int animationStep_ = 0;
+};
+
+class CTextView : public CSourceViewBase {
+public:
+    explicit CTextView(CVexaDocument& document) : CSourceViewBase(document, new CSourceEditCtrlBase(nullptr)) {}
+};
+
+void ApplyEditorSettingsToAllViews();
+
+}
