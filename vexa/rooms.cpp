@@ -1,11 +1,12 @@
 #include "vexa/rooms.h"
 
+#include "vexa/editor/room.h"
 #include "vexa/project/room.h"
 
 namespace vexa {
 
 std::span<const CVEXAApp::Room> allRooms() {
-    static const std::vector<CVEXAApp::Room> rooms{installProject};
+    static const std::vector<CVEXAApp::Room> rooms{installProject, installEditor};
     return rooms;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Colours an editor's text with a lexer of the plug-in, whenever the component asks for it. Without the plug-in the text
-// stays black.
+// Colours an editor's text with a lexer of the plug-in, whenever the component asks for it. Without the plug-in the
+// text stays black.
 
 #include "interfaces/colra.h"
 #include "vexa/editor/component/scintilla_ctrl.h"

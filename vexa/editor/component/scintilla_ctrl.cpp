@@ -27,7 +27,7 @@ CScintillaCtrl::CScintillaCtrl(QWidget* parent) : QsciScintillaBase(parent) {
     send(SCI_USEPOPUP, false);
     send(SCI_SETSELFORE, false);
     send(SCI_SETSELBACK, true, look::colours::selection);
-    for (int margin = 0; margin <= SC_MAX_MARGIN; ++margin)
+    for (int margin = 0; margin < ask(SCI_GETMARGINS); ++margin)
         send(SCI_SETMARGINWIDTHN, margin, 0);
 }
 

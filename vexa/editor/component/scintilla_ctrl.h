@@ -1,6 +1,6 @@
 #pragma once
-// The editing component, as every pane of text uses it. Text is UTF-8 and may hold any byte. Positions and columns count
-// bytes; they and lines count from 0.
+// The editing component, as every pane of text uses it. Text is UTF-8 and may hold any byte. Positions and columns
+// count bytes; they and lines count from 0.
 
 #include "vexa/editor/text/text_range.h"
 

@@ -91,7 +91,8 @@ void Braces::forgetPairsLeft() {
 void Braces::markCloser() {
     editor_.IndicatorClear(indicator::closer);
     isCloserMarked_ = !pairs_.empty();
-    if (isCloserMarked_) editor_.IndicatorFillRange(indicator::closer, {pairs_.back().closer, pairs_.back().closer + 1});
+    if (isCloserMarked_)
+        editor_.IndicatorFillRange(indicator::closer, {pairs_.back().closer, pairs_.back().closer + 1});
 }
 
 void Braces::highlight() {

@@ -50,8 +50,8 @@ public:
     // nothing and gives false. The changes are one step for Undo.
     bool edit(const std::function<void()>& changes);
     std::function<bool()> mayEdit = [] { return true; };
-    Notification<const Change&> changing;        // listeners must not change the text
-    Notification<int /*first line*/> edited;     // also by `load`
+    Notification<const Change&> changing;         // listeners must not change the text
+    Notification<int /*first line*/> edited;      // also by `load`
     uint64_t version() const { return version_; } // grows with every change
 
     void Cut() { perform(SCI_CUT); }

@@ -84,8 +84,8 @@ void CSourceEditCtrlBase::keyPressEvent(QKeyEvent* event) {
     }
 }
 
-// The component has meanings of its own for the keys of our commands: Ctrl+L cuts a line. In a dialog, where no commands
-// are routed, those of the clipboard and of Undo work all the same.
+// The component has meanings of its own for the keys of our commands: Ctrl+L cuts a line. In a dialog, where no
+// commands are routed, those of the clipboard and of Undo work all the same.
 bool CSourceEditCtrlBase::takeCommandKey(const QKeyEvent& event) {
     const Command command = commandOf(event);
     if (command == Command::none || event.key() == Qt::Key_Escape) return false;

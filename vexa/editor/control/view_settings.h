@@ -20,8 +20,13 @@ struct CSourceViewSettings {
         colourCount,
     };
     static constexpr const char* colourNames[colourCount] = {
-        "Current line",            "Current line animation", "Search matches",  "Line numbers background",
-        "Line numbers foreground", "Nearest closing brace",  "Unbalanced brace",
+        "Current line",
+        "Current line animation",
+        "Search matches",
+        "Line numbers background",
+        "Line numbers foreground",
+        "Nearest closing brace",
+        "Unbalanced brace",
     };
 
     std::array<QColor, colourCount> Colors{

@@ -124,7 +124,8 @@ private:
         if (!step || step == Editor::ReplaceStep::selected) return;
         if (step == Editor::ReplaceStep::notFound) return tellNotFound();
         rememberTexts();
-        if (step == Editor::ReplaceStep::replacedLast) tellOfText("Could not find any more occurrences of the following text:");
+        if (step == Editor::ReplaceStep::replacedLast)
+            tellOfText("Could not find any more occurrences of the following text:");
     }
 
     void replaceAll() {

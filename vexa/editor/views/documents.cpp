@@ -67,8 +67,8 @@ protected:
     bool OnSaveDocument() override {
         const QPointer self(this);
         const EncodedText encoded = encodeText(editor().textView(), GetCodePage());
-        if (!encoded.isComplete &&
-            !app().user.ask(text::format("%s has characters that its encoding lacks. Save anyway?", fileNameOf(item()))))
+        if (!encoded.isComplete && !app().user.ask(text::format(
+                                       "%s has characters that its encoding lacks. Save anyway?", fileNameOf(item()))))
             return false;
         if (!self) return false;
         files::replace(path(), encoded.bytes);

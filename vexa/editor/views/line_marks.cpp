@@ -69,8 +69,8 @@ void LineMarks::LoadBreakpointMarkers() {
         editor_.MarkerAdd(line, marker::breakpoint);
 }
 
-// A mark goes only with a line that is deleted from its start through its line end. The last line has none: it goes with
-// the line end before it, unless that is all that is deleted.
+// A mark goes only with a line that is deleted from its start through its line end. The last line has none: it goes
+// with the line end before it, unless that is all that is deleted.
 void LineMarks::dropMarksIn(TextRange deleted) {
     int line = editor_.LineFromPosition(deleted.start);
     const int last = editor_.LineFromPosition(deleted.end);

@@ -89,9 +89,9 @@ private:
             const qreal millimetres = std::clamp<qreal>(setup_.margins[side], unreachable, 9999);
             return qRound(millimetres * printer_.resolution() / 25.4);
         };
-        return layout.fullRectPixels(printer_.resolution()) -
-               QMargins(pixels(0, least.left()), pixels(1, least.top()), pixels(2, least.right()),
-                        pixels(3, least.bottom()));
+        return layout.fullRectPixels(printer_.resolution()) - QMargins(pixels(0, least.left()), pixels(1, least.top()),
+                                                                       pixels(2, least.right()),
+                                                                       pixels(3, least.bottom()));
     }
 
     // The editor itself would print its markers and matches, and only whole lines. The lines before a selection stay,
@@ -122,7 +122,8 @@ private:
     // False when the page takes no text.
     bool formatPage(QPainter& painter, bool isDrawn) {
         painter.save();
-        const int next = int(copy_.SendScintilla(Editor::SCI_FORMATRANGE, isDrawn, &painter, body_, start_, copy_.GetLength()));
+        const int next =
+            int(copy_.SendScintilla(Editor::SCI_FORMATRANGE, isDrawn, &painter, body_, start_, copy_.GetLength()));
         painter.restore();
         return std::exchange(start_, next) < next;
     }
