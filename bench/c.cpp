@@ -1,5 +1,7 @@
 // The C compiler as the make utility starts it: the time includes loading its components and writing the object file.
 
+#include "interfaces/celko.h"
+#include "interfaces/sybra.h"
 #include "system/process.h"
 #include "testing/locations.h"
 #include "testing/temporary_folder.h"
@@ -40,7 +42,18 @@ static void functions(benchmark::State& state) {
     state.counters["lines"] =
         benchmark::Counter(double(state.range() * 10), benchmark::Counter::kIsIterationInvariantRate);
 }
-BENCHMARK(functions)->Arg(8'000)->Arg(32'000)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(functions)->Arg(1'000)->Arg(8'000)->Arg(32'000)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// The same text through the language service.
+static void parse(benchmark::State& state) {
+    const std::string source = cProgram(int(state.range()));
+    for (auto _ : state) {
+        const auto parser = com::create<IKvParser>(CLSID_KvCParser);
+        com::check(parser->put_Module(com::create<IKvModule>(CLSID_KvModule).get()));
+        com::check(parser->Parse(EKvParse_Module, Bstr("source"), source.data(), source.size()));
+    }
+}
+BENCHMARK(parse)->Arg(1'000)->Arg(8'000)->Arg(32'000)->Unit(benchmark::kMillisecond);
 
 // Every source of every build pays this.
 BENCHMARK_CAPTURE(compile, oneLineOfC, "cevo", "int a;\n")->UseRealTime()->Unit(benchmark::kMillisecond);

@@ -1,6 +1,7 @@
 // The words in which the grammar speaks to the code generator, and the lowering of a finished function.
 
 #include "cevo/compiler.h"
+#include "common/c/typing.h"
 #include "common/model/methods.h"
 #include "interfaces/mofa.h"
 
@@ -41,11 +42,7 @@ Value CCompiler::ValueOf(const Variable& variable) {
     return com::get(*generator_, &IKvCodeGenMgr::CreateVariableValue, variable.get());
 }
 
-// Of the first type that holds the number, unless the flags say long.
-Constant CCompiler::IntegerConstant(int64_t number, LONG flags) {
-    if (number > INT32_MAX) flags |= EKvIntFlag_Unsigned;
-    return call(*constants_, &IKvConstMgr::CreateIntValueEx, number, flags);
-}
+Constant CCompiler::IntegerConstant(int64_t number) { return kc::IntegerConstant(*constants_, number); }
 
 Value CCompiler::CreateTemporary(const Type& type) {
     return ValueOf(com::get(*variables_, &IKvVariableMgr::CreateTempVariable, type.get()));

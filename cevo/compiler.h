@@ -75,7 +75,7 @@ private:
     Value CreateValue();
     Value ValueOf(const Constant& constant);
     Value ValueOf(const Variable& variable);
-    Constant IntegerConstant(int64_t number, LONG flags = 0);
+    Constant IntegerConstant(int64_t number);
     Value CreateTemporary(const Type& type);
     Value NoValue(); // what a void function gives
     static void RequireValue(const Value& value);
@@ -250,7 +250,6 @@ private:
     Value ParseDecidedBranches(bool takesFirst);
     Value ParseBranches(const Value& condition);
     Type BranchType(const Value& branch);
-    Type CommonType(const Type& first, const Type& second);
 
     // grammar/operands.cpp
     Value ParseCastExpression();

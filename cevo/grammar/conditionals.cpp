@@ -1,6 +1,7 @@
 // a ? b : c
 
 #include "cevo/compiler.h"
+#include "common/c/typing.h"
 
 namespace cevo {
 
@@ -42,7 +43,7 @@ Value CCompiler::ParseBranches(const Value& condition) {
 
     const Type firstType = BranchType(first), secondType = BranchType(second);
     const bool hasResult = kindOf(*firstType) != EKvType_Void || kindOf(*secondType) != EKvType_Void;
-    const Value result = hasResult ? CreateTemporary(CommonType(firstType, secondType)) : NoValue();
+    const Value result = hasResult ? CreateTemporary(kc::CommonType(*types_, *firstType, *secondType)) : NoValue();
     if (hasResult) Move(result, second);
     FallIntoBlock(end);
     SetCurrentBlock(endOfFirst);
@@ -52,26 +53,10 @@ Value CCompiler::ParseBranches(const Value& condition) {
     return result;
 }
 
-// A literal counts as a string, any other array as a pointer.
 Type CCompiler::BranchType(const Value& branch) {
-    const Type type = operandType(*TypeOf(branch));
+    const Type type = kc::BranchType(*types_, *TypeOf(branch), isConstant(*branch));
     if (kindOf(*type) == EKvType_Function) Raise(errorFunctionPointer);
-    if (kindOf(*type) != EKvType_Array) return type;
-    return isConstant(*branch) ? StringType(sizeOf(*type) - 1) : modified(*type, EKvModifyType_ArrayToPointer);
-}
-
-Type CCompiler::CommonType(const Type& first, const Type& second) {
-    const bool isFirstString = kindOf(*first) == EKvType_String;
-    if (isFirstString != (kindOf(*second) == EKvType_String)) {
-        const Type &string = isFirstString ? first : second, &other = isFirstString ? second : first;
-        return StringType(std::min(std::max(capacityOf(*string), sizeOf(*other)), 255u));
-    }
-    if (sizeOf(*first) != sizeOf(*second)) return sizeOf(*first) > sizeOf(*second) ? first : second;
-    if (!isNumeric(*first) || !isNumeric(*second) || kindOf(*first) == EKvType_Float) return first;
-    if (kindOf(*second) == EKvType_Float) return second;
-    if (isSigned(*first) == isSigned(*second)) return first;
-    if (sizeOf(*first) == 1) return SimpleType(EKvType_Int16); // holds both -1 and 200
-    return isSigned(*first) ? second : first;
+    return type;
 }
 
 }

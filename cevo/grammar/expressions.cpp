@@ -2,6 +2,7 @@
 // makes other code before using it settles it first.
 
 #include "cevo/compiler.h"
+#include "common/c/operators.h"
 
 #include <optional>
 
@@ -10,37 +11,6 @@ namespace cevo {
 using namespace kc;
 
 namespace {
-
-enum Level { noOperator, logicalOr, logicalAnd, bitOr, bitXor, bitAnd, equality, relation, shift, sum, product };
-
-struct BinaryOperator {
-    Level level;
-    LONG operation = 0; // an EKvRelOp for equality and relation, else an EKvBinOp
-};
-
-BinaryOperator binaryOperatorOf(int token) {
-    switch (token) {
-    case tokenOr: return {logicalOr};
-    case tokenAnd: return {logicalAnd};
-    case '|': return {bitOr, EKvBinOp_Or};
-    case '^': return {bitXor, EKvBinOp_Xor};
-    case '&': return {bitAnd, EKvBinOp_And};
-    case tokenEqual: return {equality, EKvRelOp_Eq};
-    case tokenNotEqual: return {equality, EKvRelOp_Ne};
-    case '<': return {relation, EKvRelOp_Lt};
-    case tokenLessEqual: return {relation, EKvRelOp_Le};
-    case '>': return {relation, EKvRelOp_Gt};
-    case tokenGreaterEqual: return {relation, EKvRelOp_Ge};
-    case tokenShiftLeft: return {shift, EKvBinOp_Shl};
-    case tokenShiftRight: return {shift, EKvBinOp_Shr};
-    case '+': return {sum, EKvBinOp_Add};
-    case '-': return {sum, EKvBinOp_Sub};
-    case '*': return {product, EKvBinOp_Mul};
-    case '/': return {product, EKvBinOp_Div};
-    case '%': return {product, EKvBinOp_Mod};
-    default: return {noOperator};
-    }
-}
 
 std::optional<EKvBinOp> compoundOperationOf(int token) {
     switch (token) {
@@ -105,18 +75,18 @@ void CCompiler::Update(const Value& target, EKvBinOp operation, const Value& rig
 Value CCompiler::ParseBinary(int lowestLevel) {
     Value left = ParseCastExpression();
     while (true) {
-        const auto [level, operation] = binaryOperatorOf(Peek());
+        const auto [kind, level, operation, relation] = InfixOperatorOf(Peek());
         if (level < lowestLevel || (isInAngleBrackets_ && Peek() == '>')) return left;
         NextToken();
-        if (level <= logicalAnd) {
-            ExtendChain(left, level == logicalOr, level);
+        if (kind == TInfixOperator::logical) {
+            ExtendChain(left, operation == EKvBinOp_Or, level);
             continue;
         }
         Settled(left);
         const Value right = Settled(ParseBinary(level + 1));
-        CheckHResult(level == equality || level == relation
-                         ? operators_->CodeGenRelationalOperator(EKvRelOp(operation), left.get(), right.get())
-                         : operators_->CodeGenBinaryOperator(EKvBinOp(operation), left.get(), right.get()));
+        CheckHResult(kind == TInfixOperator::comparison
+                         ? operators_->CodeGenRelationalOperator(relation, left.get(), right.get())
+                         : operators_->CodeGenBinaryOperator(operation, left.get(), right.get()));
     }
 }
 

@@ -1,6 +1,7 @@
 // What stands between the binary operators: casts, prefixes, suffixes, calls, names and literals.
 
 #include "cevo/compiler.h"
+#include "common/c/typing.h"
 
 namespace cevo {
 
@@ -196,8 +197,7 @@ Constant CCompiler::ParseInteger() {
     const TToken& token = GetToken();
     if (token.flags & kpp::flagOverflow) RaiseTooBig();
     NextToken();
-    return IntegerConstant(uint32_t(token.integer), (token.flags & kpp::flagUnsigned ? EKvIntFlag_Unsigned : 0) |
-                                                        (token.flags & kpp::flagLong ? EKvIntFlag_Long : 0));
+    return kc::IntegerConstant(*constants_, token);
 }
 
 // The preprocessor has joined neighbours, but not across a directive.

@@ -2,6 +2,7 @@
 
 #include "cevo/compiler.h"
 #include "common/c/struct_layout.h"
+#include "common/c/typing.h"
 
 #include <algorithm>
 
@@ -114,11 +115,7 @@ Type CCompiler::ParseEnumSpecifier() {
     }
     Take('}');
     openTypes_.pop_back();
-
-    // The model has widened the base type member by member, but takes every value for a signed one.
-    if (highest > INT32_MAX) check(enumeration->put_BaseType(SimpleType(EKvType_UInt32).get()));
-    check(enumeration->put_Size(sizeOf(*com::get(*enumeration, &IKvEnumType::get_BaseType))));
-    check(enumeration->Complete());
+    CompleteEnumeration(*types_, *enumeration, highest);
     return enumeration;
 }
 

@@ -6,6 +6,7 @@
 #include "system/properties.h"
 #include "testing/locations.h"
 #include "testing/machine/program_machine.h"
+#include "testing/parsing/agreement.h"
 
 #include <gmock/gmock.h>
 
@@ -27,8 +28,17 @@ protected:
     // From t.kc to t.obj.
     std::string compile(std::string_view source, std::vector<std::string> options = {}) {
         write("t.kc", source);
+        const bool hasPlatform = options == std::vector<std::string>{"-pp.kph"},
+                   isPlain = hasPlatform || options.empty();
         options.insert(options.begin(), {"t.kc", "-ot.obj"});
-        return run(options);
+        const std::string outcome = run(options);
+        if (isPlain && outcome.starts_with("0 ")) askLanguageService(source, hasPlatform);
+        return outcome;
+    }
+    void askLanguageService(std::string_view source, bool hasPlatform) const {
+        LanguageParsing header(servedBasic, nullptr, folder / "p.kph", 2);
+        if (hasPlatform) header.parse(files::readText(header.path));
+        EXPECT_EQ(disagreementOn({folder / "t.kc", folder / "t.obj", header.module, 2}), "") << source;
     }
 
     std::string shortened(std::string text) const {

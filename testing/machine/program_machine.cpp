@@ -4,6 +4,7 @@
 #include "system/process.h"
 #include "system/properties.h"
 #include "testing/locations.h"
+#include "testing/parsing/agreement.h"
 
 #include <gtest/gtest.h>
 
@@ -353,7 +354,16 @@ std::string ProgramMachine::compile(const Source& source, const std::string& obj
         text::format("-a%d", dataBits)};
     command.insert(command.end(), options.begin(), options.end());
     const process::Result result = process::run(command, folder_ / "");
+    if (isC && !isPage && result.exitCode == 0) askLanguageService(folder_ / name, object);
     return result.exitCode && result.output.empty() ? text::format("[exit code %d]", result.exitCode) : result.output;
+}
+
+// Every program that the C compiler takes tries the language service too.
+void ProgramMachine::askLanguageService(const std::string& sourcePath, const std::string& object) {
+    const size_t addressSize = size_t(dataBits / 8);
+    LanguageParsing header(servedBasic, nullptr, folder_ / "platform.kph", addressSize);
+    header.parse(files::readText(header.path));
+    EXPECT_EQ(disagreementOn({sourcePath, object, header.module, addressSize}), "") << files::readText(sourcePath);
 }
 
 // Leaves in the output what went wrong.

@@ -55,6 +55,7 @@ public:
 private:
     bool build(const std::vector<Source>& sources, const std::vector<std::string>& options);
     std::string compile(const Source& source, const std::string& object, const std::vector<std::string>& options);
+    void askLanguageService(const std::string& sourcePath, const std::string& object);
     void link(const std::string& objectPath);
     std::vector<uint8_t> section(MOFA_SECTIONS number) const;
     void startMachine();
