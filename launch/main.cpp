@@ -1,5 +1,7 @@
 // launch [--network] IMAGE: runs an application on the simulated device, which is started if need be.
+// launch --copy PROJECT: prints where the user's own copy of a sample lies, which is made if need be.
 
+#include "launch/own_copy.h"
 #include "launch/session.h"
 #include "launch/simulator.h"
 
@@ -38,12 +40,16 @@ void run(const std::string& image, bool withNetwork) {
 
 int main(int count, char** arguments) {
     bool withNetwork = count == 3 && !std::strcmp(arguments[1], "--network");
-    if (count != 2 && !withNetwork) {
-        std::puts("Usage: launch [--network] <image.kpc>");
+    bool copies = count == 3 && !std::strcmp(arguments[1], "--copy");
+    if (count != 2 && !withNetwork && !copies) {
+        std::puts("Usage: launch [--network] <image.kpc>\n       launch --copy <sample.kpr>");
         return 2;
     }
     try {
-        run(arguments[count - 1], withNetwork);
+        if (copies)
+            std::puts(ownCopyOf(arguments[2], startSimulator()).c_str());
+        else
+            run(arguments[count - 1], withNetwork);
     } catch (const std::exception& error) {
         std::printf("%s\n", error.what());
         return 1;

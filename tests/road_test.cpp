@@ -132,6 +132,24 @@ TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
     EXPECT_EQ(simulator.ask("_?", 200), "");
 }
 
+TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
+    SimulatorProcess simulator;
+    const auto copy = [&] {
+        return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR",
+                             "HOME=" + simulator.home, programPath("launch"), "--copy",
+                             sourcePath("samples/lamps/lamps.kpr")})
+            .output;
+    };
+    const std::string folder = simulator.home + "Documents/VEXA/MyProjects/lamps/";
+    ASSERT_EQ(copy(), folder + "lamps.kpr\n");
+    const std::string project = files::readText(folder + "lamps.kpr");
+    EXPECT_THAT(project, testing::HasSubstr("debug=on"));
+    EXPECT_THAT(project, testing::HasSubstr("address=" + simulator.address.substr(2, simulator.address.size() - 3)));
+    files::replace(folder + "main.kbs", "mine");
+    EXPECT_EQ(copy(), folder + "lamps.kpr\n");
+    EXPECT_EQ(files::readText(folder + "main.kbs"), "mine");
+}
+
 // The page and the echo need a network, which is made as ./run makes it; what they leave there goes with it.
 TEST(Road, PageAndEchoAnswerOverTheNetwork) {
     ProjectCopy page("samples/page"), echo("samples/echo");

@@ -1,6 +1,6 @@
 #include "vexa/core/preferences.h"
 
-#include "system/files.h"
+#include "common/tools/projects_folder.h"
 #include "vexa/core/version.h"
 
 namespace vexa {
@@ -21,8 +21,7 @@ void CEditorFontSettings::exchange(CSettingsHelper& preferences) {
 }
 
 Preferences::Preferences(const StartOptions& options)
-    : isAdvanced(options.isAdvanced),
-      defaultProjectsPath(files::knownFolder(files::KnownFolder::documents) + "VEXA/MyProjects/"),
+    : isAdvanced(options.isAdvanced), defaultProjectsPath(defaultProjectsFolder()),
       defaultPlatformsPath(CPlatformPaths::asFolder(files::programFolder() + "../platforms")),
       ProjectsPath(defaultProjectsPath),
       startPlatformsPath_(options.platformsFolder.empty() ? defaultPlatformsPath
