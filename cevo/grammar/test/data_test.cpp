@@ -60,6 +60,7 @@ TEST(Data, EnumerationsGrowWithTheirMembers) {
                      {"Signed s = M; print(s); s = BIG; print(s + 1); enum Huge h = H; print(h > ONE); Named n = X; "
                       "n++; print(n);",
                       "-2 201 1 13"},
+                     {"Signed s = M; Signed* p = &s; *p = BIG; print(s);", "200"},
                  });
 }
 

@@ -11,9 +11,11 @@ CKvTypeRoot& element(CKvTypeRoot& array) { return array.as<CKvArrayType>()->base
 
 EKvCanMove implicitIf(bool isSafe) { return isSafe ? EKvCanMove_Implicit : EKvCanMove_Explicit; }
 
-bool pointAlike(const CKvTypeRoot& a, const CKvTypeRoot& b) {
-    if (a.kind == EKvType_Void || b.kind == EKvType_Void) return true;
-    return (a.kind == EKvType_String && b.kind == EKvType_String) || a.compare(b) == 0;
+bool pointAlike(CKvTypeRoot& target, const CKvTypeRoot& source) {
+    if (target.kind == EKvType_Void || source.kind == EKvType_Void) return true;
+    if (target.kind == EKvType_String && source.kind == EKvType_String) return true;
+    // enum Colour* p = &colour; the address is one of the base type.
+    return target.compare(source) == 0 || target.modify(EKvModifyType_EnumToInt).compare(source) == 0;
 }
 
 // unsigned char bytes[4] = "abc";
