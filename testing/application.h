@@ -1,5 +1,5 @@
 #pragma once
-// An application as a user makes it: BASIC source, built for the simulated device, running on one.
+// An application as a user makes it: sources, built for the simulated device, running on one.
 
 #include "interfaces/mofa.h"
 #include "system/properties.h"
@@ -50,6 +50,13 @@ public:
             device.tick();
             work(5'000);
         }
+    }
+
+    void press(uint8_t key) {
+        device.panel.key = key;
+        run(10);
+        device.panel.key = Panel::noKey;
+        run(10);
     }
 
     std::string text(const std::string& name) { return device.memory.string(database_->variable(name)); }

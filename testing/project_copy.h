@@ -26,6 +26,7 @@ public:
     std::string operator/(std::string_view file) const { return folder_ / file; }
     const std::string& name() const { return name_; }
     std::string file() const { return folder_ / (name_ + ".kpr"); }
+    std::string mainSource() const { return files::exists(folder_ / "main.kc") ? "main.kc" : "main.kbs"; }
     std::string image() const { return folder_ / (name_ + ".kpc"); }
     std::string database() const { return folder_ / "tmp/database.pdb"; }
     void change(const std::string& file, std::string_view from, std::string_view to) const {

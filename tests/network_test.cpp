@@ -44,7 +44,9 @@ private:
 };
 
 std::vector<uint8_t> imageForCable(const ProjectCopy& project) {
-    project.change("main.kbs", "\"10.9.8.2\"", "\"10.0.0.1\"");
+    project.change(project.mainSource(), "\"10.9.8.2\"", "\"10.0.0.1\"");
+    if (files::readText(project.file()).find("debug=on") != std::string::npos) // it would wait for a debugger
+        project.change(project.name() + ".kpr", "debug=on", "debug=off");
     process::Result result = make(project.file());
     if (result.exitCode) throw std::runtime_error(result.output);
     return files::read(project.image());
@@ -165,11 +167,13 @@ TEST_P(WebProjects, AnswerLargeFormsAndOutliveAbandonedOnes) {
 
 TEST_P(WebProjects, DeliverLongGeneratedPagesWhole) {
     ProjectCopy project(GetParam());
-    project.change("index.html", "</body>", R"(<?
+    const std::string inBasic = R"(
 Dim line As Word
 For line = 1000 To 1027
     put(str(line) + repeat(251, "."))
-Next line ?></body>)");
+Next line)";
+    const std::string inC = R"(for (int line = 1000; line <= 1027; line++) put(str(line) + repeat(251, "."));)";
+    project.change("index.html", "</body>", "<? " + (project.mainSource() == "main.kc" ? inC : inBasic) + " ?></body>");
     std::string lines;
     for (int line = 1000; line <= 1027; ++line)
         lines += std::to_string(line) + std::string(251, '.');
@@ -194,8 +198,19 @@ Next line ?></body>)");
 }
 
 INSTANTIATE_TEST_SUITE_P(Network, WebProjects,
-                         testing::Values("samples/page", "platforms/simulator/templates/Web page/src"),
-                         [](auto& info) { return info.index ? "template" : "sample"; });
+                         testing::Values("samples/page", "platforms/simulator/templates/Web page/src", "platforms/simulator/templates/Web page in C/src"),
+                         [](auto& info) { return info.index == 0 ? "sample" : info.index == 1 ? "template" : "templateInC"; });
+
+TEST(Network, PageWithCRepeatsItsText) {
+    ProjectCopy project("platforms/simulator/templates/Web page in C/src");
+    files::replace(project / "index.html",
+                   "<? int i; for (i = 1; i <= 3; i++) { ?><b><? sock.write(stri(i)); sock.send(); ?></b><? } ?>~");
+    withCable([image = imageForCable(project)] {
+        CableDevice device(image);
+        waitForStart(device);
+        EXPECT_THAT(fetch("GET / HTTP/1.0\r\n\r\n"), EndsWith("\r\n\r\n<b>1</b><b>2</b><b>3</b>&#126;"));
+    });
+}
 
 TEST(Network, PageObeysEachQuery) {
     withCable([image = imageForCable(ProjectCopy("samples/page"))] {

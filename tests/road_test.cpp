@@ -55,7 +55,7 @@ TEST_P(Projects, LeadsFromSourceToAChangedVariable) {
     client->stateAfter(debuggee->BeginDebug());
 
     ProgramDatabase database(copy.database());
-    std::string source = copy / "main.kbs";
+    std::string source = copy / copy.mainSource();
     uint32_t firstLine = database.line(source, lineOf(source, first.line));
     uint32_t secondLine = database.line(source, lineOf(source, second.line));
     uint32_t variable = database.variable(first.variable, firstLine);
@@ -75,6 +75,7 @@ INSTANTIATE_TEST_SUITE_P(
         Journey{"samples/diary", {"If fd.size > lines", "start", 4, 1}, 5, {"fd.seek(start)", "start", 4, 5}},
         Journey{"samples/echo", {"sock.number = number", "number", 1, 0}, 3, {"sys.allocate()", "number", 1, 4}},
         Journey{"samples/page", {"sock.number = number", "number", 1, 0}, 7, {"sys.allocate()", "number", 1, 8}},
+        Journey{"samples/stopwatch", {"keypad.label(key", "key", 2, 0}, 9, {"keypad.label(key", "key", 2, 10}},
         Journey{"tests/language", {"If i = 2", "i", 2, 0xFFFF}, 2, {"If i = 8", "i", 2, 3}}),
     [](auto& info) { return std::string(path::fileNameOf(info.param.project)); });
 

@@ -21,20 +21,14 @@ TEST(Samples, LampsFollowTheirPattern) {
 TEST(Samples, CounterCountsAndObeysItsKeys) {
     Application application(ProjectCopy("samples/counter"));
     TestDevice& device = application.device;
-    auto press = [&](uint8_t key) {
-        device.panel.key = key;
-        application.run(10);
-        device.panel.key = Panel::noKey;
-        application.run(10);
-    };
     application.run(100);
     EXPECT_EQ(application.value<int16_t>("number"), 3);
-    press(2);
+    application.press(2);
     int16_t stopped = application.value<int16_t>("number");
-    press(4);
+    application.press(4);
     EXPECT_EQ(application.value<int16_t>("number"), stopped);
     EXPECT_EQ(device.part<Display>().foreground, 0x001F); // red
-    press(1);
+    application.press(1);
     application.run(100);
     EXPECT_LT(application.value<int16_t>("number"), stopped);
 }
@@ -46,6 +40,25 @@ TEST(Samples, DiaryKeepsALineForEachStart) {
     EXPECT_EQ(files.size(), 24u);
     files.FileSetPointer(1);
     EXPECT_EQ(files.FileRead(24).substr(16), " start  ");
+}
+
+TEST(Samples, StopwatchCountsOnlyWhileItRuns) {
+    enum Key : uint8_t { start, stop, lap, reset };
+    struct [[gnu::packed]] Watch {
+        bool running;
+        uint32_t elapsed, lastLook;
+        uint16_t lapCount;
+        uint32_t newestLap, lapBefore;
+    };
+    Application application(ProjectCopy("samples/stopwatch"));
+    application.run(50);
+    for (const Key key : {start, lap, lap, stop, lap}) // 200 milliseconds apart
+        application.press(key);
+    const Watch watch = application.value<Watch>("watch");
+    EXPECT_EQ((std::array<uint32_t, 4>{watch.elapsed, watch.lapCount, watch.newestLap, watch.lapBefore}),
+              (std::array<uint32_t, 4>{600, 2, 400, 200}));
+    application.press(reset);
+    EXPECT_EQ(uint32_t(application.value<Watch>("watch").elapsed), 0u);
 }
 
 TEST(Samples, LanguageProjectComesToTheRightResults) {

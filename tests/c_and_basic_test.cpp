@@ -1,0 +1,246 @@
+// C in whole applications: beside BASIC in one image, and on the device.
+
+#include "testing/application.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+struct File {
+    std::string name, text;
+};
+
+// A project whose sources are linked in this order.
+class Project : public ProjectCopy {
+public:
+    explicit Project(std::initializer_list<File> files) : ProjectCopy("samples/lamps") {
+        std::string description = files::readText(file());
+        description.erase(description.find("[file1]"));
+        int number = 0;
+        for (const auto& [name, text] : files) {
+            files::replace(*this / name, text);
+            const char* type = name.ends_with(".kc") ? "c" : name.ends_with(".kbs") ? "basic" : nullptr;
+            if (type) description += text::format("[file%d]\npath=%s\ntype=%s\n", ++number, name, type);
+        }
+        files::replace(file(), description);
+    }
+};
+
+const std::string sharedHeader = R"(
+Type Parcel
+    weight As Long
+    label As String(6)
+    sizes(3) As Short
+End Type
+Declare small As Char
+Declare large As Dword
+Declare ratio As Real
+Declare title As String(8)
+Declare squares(4) As Word
+Declare parcels(2) As Parcel
+Declare report As String
+
+Declare Sub LookInC(at As Byte)
+Declare Function RelabelInC(original As Parcel, label As String(6)) As Parcel
+Declare Sub ChangeInC(ByRef number As Char, ByRef text As String, ByRef row(4) As Word, ByRef item As Parcel)
+Declare Function SumInC(row(4) As Word, factor As Real) As Long
+Declare Function QuoteInC(text As String) As String
+Declare Function RelabelInBasic(original As Parcel, label As String(6)) As Parcel
+Declare Sub ChangeInBasic(ByRef number As Char, ByRef text As String, ByRef row(4) As Word, ByRef item As Parcel)
+Declare Function SumInBasic(row(4) As Word, factor As Real) As Long
+Declare Function QuoteInBasic(text As String) As String
+)";
+
+const std::string sameDeclaredInC = R"(
+__basic struct Parcel { long weight; string<6> label; __basic int sizes[3]; };
+extern char small;
+extern unsigned long large;
+extern float ratio;
+extern string<8> title;
+extern __basic unsigned squares[4];
+extern __basic Parcel parcels[2];
+extern string report;
+Parcel RelabelInBasic(Parcel original, string<6> label);
+void ChangeInBasic(char& number, string& text, __basic unsigned (&row)[4], Parcel& item);
+long SumInBasic(__basic unsigned row[4], float factor);
+string QuoteInBasic(string text);
+)";
+
+const std::string definedInBasic = R"(
+Dim small As Char = -3
+Dim large As Dword = 4000000000
+Dim ratio As Real = 1.5
+Dim title As String(8) = "post"
+Dim squares(4) As Word = {0, 1, 4, 9}
+Dim parcels(2) As Parcel
+Dim report As String
+)";
+
+const std::string definedInC = R"(
+char small = -3;
+unsigned long large = 4000000000;
+float ratio = 1.5;
+string<8> title = "post";
+__basic unsigned squares[4] = {0, 1, 4, 9};
+__basic Parcel parcels[2];
+string report;
+)";
+
+const std::string codeInBasic = R"(
+Public Function RelabelInBasic(original As Parcel, label As String(6)) As Parcel
+    original.label = label
+    RelabelInBasic = original
+End Function
+Public Sub ChangeInBasic(ByRef number As Char, ByRef text As String, ByRef row(4) As Word, ByRef item As Parcel)
+    number = number * 2
+    text = text + "B"
+    row(0) = 100
+    item.sizes(0) = -7
+End Sub
+Public Function SumInBasic(row(4) As Word, factor As Real) As Long
+    row(0) = row(0) + row(3)
+    SumInBasic = row(0) * factor
+End Function
+Public Function QuoteInBasic(text As String) As String
+    QuoteInBasic = "<" + text + ">"
+End Function
+
+Sub Say(text As String)
+    report = report + text + " "
+End Sub
+Sub on_sys_init()
+    Dim at As Byte = 1
+    parcels(at).weight = 70000
+    parcels(at).label = "fragile"
+    parcels(at).sizes(at + 1) = 30
+    LookInC(at)
+
+    Say("| " + stri(small) + " " + lstr(large) + " " + lstri(ratio * 100) + " " + title + " " + str(squares(at + 1)))
+    Say(parcels(at - 1).label + " " + stri(parcels(at - 1).sizes(at)) + " " + lstri(parcels(0).weight))
+    Dim copy As Parcel = RelabelInC(parcels(at), "by C")
+    Say(copy.label + " " + parcels(at).label + " " + stri(copy.sizes(2)))
+    ChangeInC(small, title, squares, copy)
+    Say(stri(small) + " " + title + " " + str(squares(1)) + " " + stri(copy.sizes(1)))
+    Say(lstri(SumInC(squares, 2.5)) + " " + str(squares(1)) + " " + QuoteInC(title))
+End Sub
+)";
+
+const std::string codeInC = R"(
+Parcel RelabelInC(Parcel original, string<6> label) { original.label = label; return original; }
+void ChangeInC(char& number, string& text, __basic unsigned (&row)[4], Parcel& item) {
+    number--;
+    text += "C and more";
+    row[1] = 200;
+    item.sizes[1] = -8;
+}
+long SumInC(__basic unsigned row[4], float factor) { row[1] += row[0]; return row[1] * factor; }
+string QuoteInC(string text) { return "[" + text + "]"; }
+
+static void say(string text) { report += text + " "; }
+void LookInC(unsigned char at) {
+    say(stri(small) + " " + lstr(large) + " " + lstri(ratio * 100) + " " + title + " " + str(squares[at + 2]));
+    say(parcels[at].label + " " + stri(parcels[at].sizes[at + 1]) + " " + lstri(parcels[1].weight));
+    Parcel copy = RelabelInBasic(parcels[at], "by B");
+    say(copy.label + " " + parcels[at].label + " " + stri(copy.sizes[2]));
+    ChangeInBasic(small, title, squares, copy);
+    say(stri(small) + " " + title + " " + str(squares[0]) + " " + stri(copy.sizes[0]));
+    say(lstri(SumInBasic(squares, 2.0)) + " " + str(squares[0]) + " " + QuoteInBasic(title));
+
+    large++;
+    ratio /= 2;
+    squares[at + 1] = 44;
+    parcels[at - 1] = copy;
+    parcels[at - 1].label += "ackhand";
+    parcels[at - 1].sizes[at] = 20;
+}
+)";
+
+TEST(CAndBasic, ShareTheirDataAndCallEachOther) {
+    for (const bool cHasHeader : {true, false})
+        for (const bool cDefines : {true, false})
+            for (const bool cIsFirst : {true, false}) {
+                SCOPED_TRACE(text::format("header %d, defined in C %d, C first %d", cHasHeader, cDefines, cIsFirst));
+                const std::string declared = cHasHeader ? "#includeb \"shared.kbh\"\n" : sameDeclaredInC;
+                const File c{"look.kc", declared + (cDefines ? definedInC : "") + codeInC};
+                const File basic{"main.kbs", "Include \"shared.kbh\"\n" + (cDefines ? "" : definedInBasic) + codeInBasic};
+                Application application(Project({{"shared.kbh", sharedHeader}, cIsFirst ? c : basic, cIsFirst ? basic : c}));
+                EXPECT_EQ(application.text("report"),
+                          "-3 4000000000 150 post 9 fragil 30 70000 by B fragil 30 -6 postB 100 -7 218 100 <postB> | "
+                          "-6 4000000001 75 postB 44 by Bac 20 70000 by C fragil 30 -7 postBC a 200 -8 750 200 [postBC a] ");
+            }
+}
+
+TEST(CAndBasic, ChangedHeadersCompileTheirReadersAgain) {
+    const Project project({{"limits.kh", "#define LIMIT 7\nthis line is for nobody\n"},
+                           {"shared.kbh", "Const factor = 2\n"},
+                           {"one.kc", "#includepp \"limits.kh\"\n#includeb \"shared.kbh\"\nint inC = LIMIT * factor;\n"},
+                           {"other.kc", "int apart;\n"},
+                           {"main.kbs", "IncludePp \"limits.kh\"\nDim inBasic As Short = LIMIT\n"}});
+    EXPECT_EQ(Application(project).value<int16_t>("inC"), 14);
+
+    // File times may be too coarse to tell a change from the build just before it.
+    const auto change = [&](const std::string& header, const char* from, const char* to) {
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(project / ""))
+            last_write_time(entry.path(), entry.last_write_time() - std::chrono::seconds(10));
+        project.change(header, from, to);
+    };
+    change("shared.kbh", "2", "3");
+    EXPECT_THAT(make(project.file()).output, HasSubstr("Compiling one.kc...\nSkipping other.kc...\n"));
+    EXPECT_EQ(Application(project).value<int16_t>("inC"), 21);
+
+    change("limits.kh", "7", "8");
+    Application application(project);
+    EXPECT_EQ(application.value<int16_t>("inC"), 24);
+    EXPECT_EQ(application.value<int16_t>("inBasic"), 8);
+}
+
+TEST(COnTheDevice, HearsKeysAndSetsProperties) {
+    Application application(Project({{"main.kc", R"(
+string report;
+unsigned day, minute = 9999;
+unsigned char second = 99;
+void on_sys_init() {
+    keypad.panel = true; keypad.nokey = 255; keypad.enabled = true;
+    sock.protocol = PROTOCOL_TCP; sys.note = 40; sys.note += 2; net.ip = "10.9.8.2"; clock.now(day, minute, second);
+    report = str(sock.protocol == PROTOCOL_TCP) + " " + str(sys.note) + " " + net.ip;
+}
+void on_key(unsigned char action, unsigned char key) {
+    if (action == KEY_PRESSED) report += " key " + str(key);
+})"}}));
+    application.press(11);
+    EXPECT_EQ(application.text("report"), "1 42 10.9.8.2 key 11");
+    EXPECT_GT(application.value<uint16_t>("day"), 0);
+    EXPECT_LT(application.value<uint16_t>("minute"), 24 * 60);
+    EXPECT_LT(application.value<uint8_t>("second"), 60);
+}
+
+TEST(COnTheDevice, LetsTheTimerInWhileItWaits) {
+    Application application(Project({{"main.kc", R"(
+int ticks, seen;
+void on_sys_timer() { ticks++; }
+void on_sys_init() {
+    int kept = 100;
+    sys.timer = 5;
+    while (ticks < 3) doevents;
+    seen = kept + ticks;
+})"}}));
+    EXPECT_EQ(application.value<int16_t>("seen"), 0);
+    application.run(80);
+    EXPECT_EQ(application.value<int16_t>("seen"), 103);
+}
+
+TEST(COnTheDevice, GetsTheFlashDiskByAskingForIt) {
+    const std::string source = R"(
+string report = "no disk";
+void on_sys_init() {
+    if (fd.format(fd.availablesectors, 4) != FD_OK) return;
+    fd.mount(); fd.create("a"); fd.open("a"); fd.write("kept"); fd.seek(2);
+    report = fd.read(9);
+})";
+    EXPECT_EQ(Application(Project({{"main.kc", source}})).text("report"), "no disk");
+    EXPECT_EQ(Application(Project({{"main.kc", "#define __cfgstr \"<FD>\"" + source}})).text("report"), "ept");
+}
+
+}
