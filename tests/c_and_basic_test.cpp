@@ -164,20 +164,24 @@ TEST(CAndBasic, ShareTheirDataAndCallEachOther) {
                 SCOPED_TRACE(text::format("header %d, defined in C %d, C first %d", cHasHeader, cDefines, cIsFirst));
                 const std::string declared = cHasHeader ? "#includeb \"shared.kbh\"\n" : sameDeclaredInC;
                 const File c{"look.kc", declared + (cDefines ? definedInC : "") + codeInC};
-                const File basic{"main.kbs", "Include \"shared.kbh\"\n" + (cDefines ? "" : definedInBasic) + codeInBasic};
-                Application application(Project({{"shared.kbh", sharedHeader}, cIsFirst ? c : basic, cIsFirst ? basic : c}));
-                EXPECT_EQ(application.text("report"),
-                          "-3 4000000000 150 post 9 fragil 30 70000 by B fragil 30 -6 postB 100 -7 218 100 <postB> | "
-                          "-6 4000000001 75 postB 44 by Bac 20 70000 by C fragil 30 -7 postBC a 200 -8 750 200 [postBC a] ");
+                const File basic{"main.kbs",
+                                 "Include \"shared.kbh\"\n" + (cDefines ? "" : definedInBasic) + codeInBasic};
+                Application application(
+                    Project({{"shared.kbh", sharedHeader}, cIsFirst ? c : basic, cIsFirst ? basic : c}));
+                EXPECT_EQ(
+                    application.text("report"),
+                    "-3 4000000000 150 post 9 fragil 30 70000 by B fragil 30 -6 postB 100 -7 218 100 <postB> | "
+                    "-6 4000000001 75 postB 44 by Bac 20 70000 by C fragil 30 -7 postBC a 200 -8 750 200 [postBC a] ");
             }
 }
 
 TEST(CAndBasic, ChangedHeadersCompileTheirReadersAgain) {
-    const Project project({{"limits.kh", "#define LIMIT 7\nthis line is for nobody\n"},
-                           {"shared.kbh", "Const factor = 2\n"},
-                           {"one.kc", "#includepp \"limits.kh\"\n#includeb \"shared.kbh\"\nint inC = LIMIT * factor;\n"},
-                           {"other.kc", "int apart;\n"},
-                           {"main.kbs", "IncludePp \"limits.kh\"\nDim inBasic As Short = LIMIT\n"}});
+    const Project project(
+        {{"limits.kh", "#define LIMIT 7\nthis line is for nobody\n"},
+         {"shared.kbh", "Const factor = 2\n"},
+         {"one.kc", "#includepp \"limits.kh\"\n#includeb \"shared.kbh\"\nint inC = LIMIT * factor;\n"},
+         {"other.kc", "int apart;\n"},
+         {"main.kbs", "IncludePp \"limits.kh\"\nDim inBasic As Short = LIMIT\n"}});
     EXPECT_EQ(Application(project).value<int16_t>("inC"), 14);
 
     // File times may be too coarse to tell a change from the build just before it.

@@ -198,8 +198,11 @@ Next line)";
 }
 
 INSTANTIATE_TEST_SUITE_P(Network, WebProjects,
-                         testing::Values("samples/page", "platforms/simulator/templates/Web page/src", "platforms/simulator/templates/Web page in C/src"),
-                         [](auto& info) { return info.index == 0 ? "sample" : info.index == 1 ? "template" : "templateInC"; });
+                         testing::Values("samples/page", "platforms/simulator/templates/Web page/src",
+                                         "platforms/simulator/templates/Web page in C/src"),
+                         [](auto& info) {
+                             return info.index == 0 ? "sample" : info.index == 1 ? "template" : "templateInC";
+                         });
 
 TEST(Network, PageWithCRepeatsItsText) {
     ProjectCopy project("platforms/simulator/templates/Web page in C/src");

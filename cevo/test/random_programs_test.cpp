@@ -49,7 +49,9 @@ void expectSameValues(uint32_t firstSeed, uint32_t lastSeed) {
 TEST(RandomPrograms, ComputeWhatTheHostsCompilerMakesOfThem) {
     constexpr uint32_t batch = 20;
     uint32_t first = 1, last = batch;
-    if (const char* seeds = getenv("KAVOR_SEEDS")) { ASSERT_EQ(sscanf(seeds, "%u-%u", &first, &last), 2); }
+    if (const char* seeds = getenv("KAVOR_SEEDS")) {
+        ASSERT_EQ(sscanf(seeds, "%u-%u", &first, &last), 2);
+    }
     for (; first <= last; first += batch)
         expectSameValues(first, std::min(last, first + batch - 1));
 }

@@ -6,23 +6,24 @@ namespace random_c {
 
 namespace {
 
-const Text helpers{R"(void note(long n) { write(n); } )"
-                   R"(void noteReal(float x) { note(*(long*)&x); } )"
-                   R"(void noteText(string s) { write("'" + s + "'"); } )",
+const Text helpers{
+    R"(void note(long n) { write(n); } )"
+    R"(void noteReal(float x) { note(*(long*)&x); } )"
+    R"(void noteText(string s) { write("'" + s + "'"); } )",
 
-                   "#include <stdint.h>\n"
-                   R"(int printf(const char*, ...), snprintf(char*, __SIZE_TYPE__, const char*, ...); )"
-                   R"(int strcmp(const char*, const char*); )"
-                   R"(typedef struct { char letters[256]; } string; )"
-                   R"(static void note(int32_t n) { printf("%d ", n); } )"
-                   R"(static void noteReal(float x) { note((union { float x; int32_t n; }){x}.n); } )"
-                   R"(static void noteText(string s) { printf("'%s' ", s.letters); } )"
-                   R"(static int64_t whole(float x) { return x >= -0x1p31f && x < 0x1p32f ? (int64_t)x : 0x80000000; } )"
-                   R"(static string cut(string s, int capacity) { s.letters[capacity] = 0; return s; } )"
-                   R"(static string decimal(long long n) { string s; snprintf(s.letters, 256, "%lld", n); return s; } )"
-                   R"(static int order(string a, string b) { return strcmp(a.letters, b.letters); } )"
-                   R"(static string joined(string a, string b) { )"
-                   R"(string s; snprintf(s.letters, 256, "%s%s", a.letters, b.letters); return s; } )"};
+    "#include <stdint.h>\n"
+    R"(int printf(const char*, ...), snprintf(char*, __SIZE_TYPE__, const char*, ...); )"
+    R"(int strcmp(const char*, const char*); )"
+    R"(typedef struct { char letters[256]; } string; )"
+    R"(static void note(int32_t n) { printf("%d ", n); } )"
+    R"(static void noteReal(float x) { note((union { float x; int32_t n; }){x}.n); } )"
+    R"(static void noteText(string s) { printf("'%s' ", s.letters); } )"
+    R"(static int64_t whole(float x) { return x >= -0x1p31f && x < 0x1p32f ? (int64_t)x : 0x80000000; } )"
+    R"(static string cut(string s, int capacity) { s.letters[capacity] = 0; return s; } )"
+    R"(static string decimal(long long n) { string s; snprintf(s.letters, 256, "%lld", n); return s; } )"
+    R"(static int order(string a, string b) { return strcmp(a.letters, b.letters); } )"
+    R"(static string joined(string a, string b) { )"
+    R"(string s; snprintf(s.letters, 256, "%s%s", a.letters, b.letters); return s; } )"};
 
 const Text hidden = onlyStandard("static ");
 
@@ -33,8 +34,8 @@ void Generator::line(const Text& text) { program_ += std::string(size_t(4 * nest
 RandomProgram Generator::program() {
     line(helpers);
     line(hidden + "float tamed(float x) { return x > 100000 || x < -100000 ? 1.25 : x; }");
-    numberTypes_ = {&boolType, &charType, &charType, &byteType, &byteType, &shortType, &intType, &intType,
-                    &unsignedType, &unsignedType, &longType, &longType, &unsignedLongType, &floatType};
+    numberTypes_ = {&boolType, &charType,     &charType,     &byteType, &byteType, &shortType,        &intType,
+                    &intType,  &unsignedType, &unsignedType, &longType, &longType, &unsignedLongType, &floatType};
     for (const int capacity : {between(1, 5), between(6, 20)}) {
         const Text name("string<" + std::to_string(capacity) + ">", "string");
         stringTypes_.push_back(&keep({.kind = Type::string, .name = name, .count = capacity}));

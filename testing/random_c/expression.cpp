@@ -220,7 +220,8 @@ Expression unary(const std::string& sign, const Expression& operand) {
         result.hasUpperHalf |= operand.hasUpperHalf;
         return result;
     }
-    if (sign == "~" && &type == &unsignedLongType) return withValue(prefixed(type, operand), wrapped(type, 0x1p32 + range.low));
+    if (sign == "~" && &type == &unsignedLongType)
+        return withValue(prefixed(type, operand), wrapped(type, 0x1p32 + range.low));
     if (!longType.range().holds(range)) return operand;
     return withValue(prefixed(type.size == 4 ? longType : literalType(int64_t(range.low)), operand), range.low);
 }
@@ -258,7 +259,9 @@ Expression comparison(Expression left, const std::string& sign, Expression right
     const Type& type = operationType(*left.type, *right.type);
     if (left.isConstant && right.isConstant) {
         const bool isPlain = type.kind == Type::integer && !staysUnsigned(*left.type, *right.type);
-        const auto value = [&](const Expression& each) { return isPlain ? each.range.low : wrapped(type, each.range.low); };
+        const auto value = [&](const Expression& each) {
+            return isPlain ? each.range.low : wrapped(type, each.range.low);
+        };
         const Text through = isPlain ? onlyStandard("(int64_t)") : standardCast(type);
         return withValue(infix(charType, left, sign, right, through), compare(value(left), sign, value(right)));
     }
@@ -271,7 +274,8 @@ Expression logical(const Expression& left, const std::string& sign, const Expres
 
 Expression conditional(const Expression& test, const Expression& yes, const Expression& no) {
     const auto spelt = [&](const Expression& first, const Expression& second) {
-        return standardGroup(exact(test).at(Level::either) + " ? " + first.text + " : " + second.at(Level::conditional));
+        return standardGroup(exact(test).at(Level::either) + " ? " + first.text + " : " +
+                             second.at(Level::conditional));
     };
     if (test.isConstant) {
         Expression chosen = test.range.low != 0 ? yes : no;

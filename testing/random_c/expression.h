@@ -6,7 +6,23 @@
 
 namespace random_c {
 
-enum class Level { comma, assignment, conditional, either, both, bitOr, bitXor, bitAnd, equality, order, shift, sum, product, unary, postfix };
+enum class Level {
+    comma,
+    assignment,
+    conditional,
+    either,
+    both,
+    bitOr,
+    bitXor,
+    bitAnd,
+    equality,
+    order,
+    shift,
+    sum,
+    product,
+    unary,
+    postfix
+};
 
 struct Expression {
     const Type* type;

@@ -7,16 +7,16 @@
 #include <deque>
 #include <functional>
 #include <optional>
-#include <utility>
 #include <random>
+#include <utility>
 
 namespace random_c {
 
 struct Variable {
     Expression value;
-    bool isOutside = false; // lives on when the function has returned
-    bool isCounter = false; // only its loop changes it
-    bool isPrivate = false; // nothing points to it, so an expression can change it in passing
+    bool isOutside = false;  // lives on when the function has returned
+    bool isCounter = false;  // only its loop changes it
+    bool isPrivate = false;  // nothing points to it, so an expression can change it in passing
     bool isSetAside = false; // for that, in the expression that is being made
     bool isChanged = false;
 };
@@ -129,7 +129,7 @@ private:
     std::string lateInitialisations_; // what standard C can't do at file level
 
     Function current_;
-    int rounds_ = 1;                  // how often the statement at hand may run in one call
+    int rounds_ = 1;                 // how often the statement at hand may run in one call
     std::vector<std::string> jumps_; // "break", "continue" and "goto ..." that are possible here
 };
 

@@ -40,7 +40,8 @@ Expression Generator::partOf(const Expression& whole, const Wish& wish, int dept
     if (type.kind == Type::pointer && (record.members.empty() || wish(record) || oneIn(3)))
         return partOf(followed(whole, depth), wish, depth);
     std::vector<Member> members;
-    std::ranges::copy_if(record.members, back_inserter(members), [&](auto& each) { return contains(*each.type, wish); });
+    std::ranges::copy_if(record.members, back_inserter(members),
+                         [&](auto& each) { return contains(*each.type, wish); });
     const Member chosen = oneOf(members);
     if (type.kind != Type::pointer) return partOf(member(whole, chosen), wish, depth);
     return partOf({chosen.type, whole.at(Level::postfix) + "->" + chosen.name}, wish, depth);
@@ -69,7 +70,8 @@ Expression Generator::index(int least, int most, int depth) {
     else
         value = arithmetic(value, "&", integer(int(std::bit_floor(unsigned(count))) - 1));
     if (least < 0 && !value.type->isSigned) value = cast(oneIn(2) ? charType : intType, value);
-    if (least != 0) value = least < 0 ? arithmetic(value, "-", integer(-least)) : arithmetic(value, "+", integer(least));
+    if (least != 0)
+        value = least < 0 ? arithmetic(value, "-", integer(-least)) : arithmetic(value, "+", integer(least));
     return allowed.holds(value.range) ? exact(value) : integer(least);
 }
 
@@ -81,7 +83,8 @@ std::optional<Expression> Generator::address(const Type& pointer, int depth) {
         if (yes && no) return conditional(choice, *yes, *no);
     }
     const auto isAlike = [&](const Type& type) {
-        return type.kind == Type::pointer && type.element == pointer.element && type.hasNeighbours >= pointer.hasNeighbours;
+        return type.kind == Type::pointer && type.element == pointer.element &&
+               type.hasNeighbours >= pointer.hasNeighbours;
     };
     if (auto other = oneIn(3) ? place(isAlike, Use::pointTo, depth) : std::nullopt) return other;
     if (!pointer.hasNeighbours) {

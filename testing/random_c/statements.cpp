@@ -78,9 +78,10 @@ void Generator::callStatement() {
     const Function callee = oneOf(functions_);
     const auto result = current_.isQuiet && !callee.isQuiet ? std::nullopt : call(callee, 2);
     if (!result) return;
-    const Wish takesIt = [&](const Type& type) { 
-if (callee.result == &stringType) return type.kind == Type::string;
-return callee.result->isNumber() ? type.isNumber() : &type == callee.result; };
+    const Wish takesIt = [&](const Type& type) {
+        if (callee.result == &stringType) return type.kind == Type::string;
+        return callee.result->isNumber() ? type.isNumber() : &type == callee.result;
+    };
     const auto target = callee.result && !oneIn(5) ? place(takesIt, Use::write, 0) : std::nullopt;
     line((target && !namesPointer(*target) ? assignment(*target, *result) : *result).text + ";");
 }
@@ -143,14 +144,16 @@ void Generator::loop() {
 
 // for (int* p = a; p <= &a[3]; p++)
 void Generator::walk() {
-    const auto row = place([](const Type& type) { return type.kind == Type::array && type.count < 6; }, Use::pointTo, 0);
+    const auto row =
+        place([](const Type& type) { return type.kind == Type::array && type.count < 6; }, Use::pointTo, 0);
     if (!row || namesPointer(*row)) return;
     const Type& type = keep({.kind = Type::pointer, .element = row->type->element});
     const std::string name = newName("p");
     const Text last = "&" + element(*row, integer(row->type->count - 1)).text;
     const Text step = oneOf({name + "++", "++" + name, name + " += 1"});
     variables_.push_back({.value = {&type, name}, .isCounter = true});
-    loopBody(row->type->count, "for (" + type.declare(name) + " = " + row->text + "; " + name + " <= " + last + "; " + step + ") ", "}");
+    loopBody(row->type->count,
+             "for (" + type.declare(name) + " = " + row->text + "; " + name + " <= " + last + "; " + step + ") ", "}");
     variables_.pop_back();
 }
 
@@ -164,7 +167,8 @@ void Generator::loopBody(int rounds, const Text& head, const Text& tail) {
 
 void Generator::switchStatement() {
     Expression key = oneIn(3) ? wholeNumber(2) : index(-2, 5, 2);
-    key = key.type->size == 4 || key.type->name.dialect == "bool" ? cast(oneIn(2) ? intType : charType, key) : exact(key);
+    key =
+        key.type->size == 4 || key.type->name.dialect == "bool" ? cast(oneIn(2) ? intType : charType, key) : exact(key);
     line("switch (" + key.text + ") {");
     jumps_.push_back("break");
     std::set<int> taken;

@@ -126,7 +126,8 @@ Expression Generator::condition(int depth) {
         return logical(left, oneOf({"&&", "||"}), right);
     }
     case 5:
-        if (const auto left = place(isString, Use::read, depth - 1)) return comparison(*left, relation, text(depth - 1));
+        if (const auto left = place(isString, Use::read, depth - 1))
+            return comparison(*left, relation, text(depth - 1));
     }
     const Expression left = number(depth - 1);
     return comparison(left, relation, number(depth - 1));
@@ -179,7 +180,8 @@ Expression Generator::change(const Expression& place, int depth) {
 }
 
 std::optional<Expression> Generator::changeInPassing(int depth) {
-    const auto variable = std::ranges::find_if(variables_, [](auto& each) { return each.isSetAside && !each.isChanged; });
+    const auto variable =
+        std::ranges::find_if(variables_, [](auto& each) { return each.isSetAside && !each.isChanged; });
     if (variable == variables_.end()) return {};
     variable->isChanged = true;
     const Expression changed = change(partOf(variable->value, isNumber, depth - 1), depth - 1);
@@ -211,7 +213,8 @@ std::optional<Expression> Generator::call(const Function& callee, int depth) {
     Text arguments;
     for (const Parameter& parameter : callee.parameters) {
         const Wish isSame = [&](const Type& type) { return &type == parameter.type; };
-        const auto value = parameter.isReference ? place(isSame, Use::pointTo, depth) : valueFor(*parameter.type, depth);
+        const auto value =
+            parameter.isReference ? place(isSame, Use::pointTo, depth) : valueFor(*parameter.type, depth);
         if (!value) return {};
         arguments.addToList(parameter.isReference ? onlyStandard("&") + value->text
                                                   : converted(*parameter.type, *value).at(Level::assignment));
