@@ -1,12 +1,14 @@
 #include "vexa/rooms.h"
 
+#include "vexa/debugger/room.h"
 #include "vexa/editor/room.h"
+#include "vexa/panes/room.h"
 #include "vexa/project/room.h"
 
 namespace vexa {
 
 std::span<const CVEXAApp::Room> allRooms() {
-    static const std::vector<CVEXAApp::Room> rooms{installProject, installEditor};
+    static const std::vector<CVEXAApp::Room> rooms{installProject, installEditor, installPanes, installDebugger};
     return rooms;
 }
 

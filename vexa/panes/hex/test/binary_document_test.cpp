@@ -1,0 +1,81 @@
+#include "vexa/panes/hex/binary_document.h"
+
+#include "vexa/editor/room.h"
+#include "vexa/panes/room.h"
+#include "vexa/project/room.h"
+#include "vexa/testing/ide.h"
+
+#include <QClipboard>
+#include <gmock/gmock.h>
+
+using namespace vexa;
+using namespace std::string_literals;
+using testing::ElementsAre;
+
+namespace {
+
+class BinaryFile : public testing::Test {
+protected:
+    CBinaryView& open(const std::string& bytes) {
+        ide.open(ide.newProject({{"data.bin", bytes}}));
+        document = app().documents.OpenDocumentByPath("data.bin");
+        return *static_cast<CBinaryView*>(document->view());
+    }
+    std::string saved() {
+        ide.run(Command::save);
+        return files::readText(document->path());
+    }
+
+    Ide ide{{installProject, installEditor, installPanes}};
+    CVexaDocument* document = nullptr;
+};
+
+}
+
+TEST_F(BinaryFile, IsEditedWithMouseKeysAndClipboard) {
+    CBinaryView& view = open("\xAB");
+    const double width = QFontMetricsF(view.font()).horizontalAdvance('0');
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, QPoint(int(4 + 11.5 * width), 5));
+    QTest::keyClicks(&view, "CxD");
+    EXPECT_TRUE(view.buffer().isMarked(1));
+    EXPECT_EQ(saved(), "\xAC\xDB");
+    EXPECT_FALSE(view.buffer().isMarked(1));
+
+    QApplication::clipboard()->setText("00 ff");
+    ide.run(Command::paste);
+    QTest::keyClick(&view, Qt::Key_Tab);
+    for (const Command command : {Command::selectAll, Command::cut, Command::paste, Command::paste})
+        ide.run(command);
+    QTest::sendKeyEvent(QTest::Click, &view, Qt::Key_unknown, QString("é"), {});
+    EXPECT_EQ(saved(), "\xAC\xDB\0\xFF\xAC\xDB\0\xFFé"s);
+
+    files::replace(document->path(), "z");
+    app().documents.reload(*document);
+    EXPECT_THAT(view.buffer().bytes(), ElementsAre('z'));
+    EXPECT_FALSE(app().commands.isEnabled(Command::undo));
+}
+
+TEST_F(BinaryFile, ReplaceTakesOnlyMatchesAndRespectsTheLock) {
+    CBinaryView& view = open("abAcad");
+    app().projects->SetItemLock(document->item(), true);
+    ide.user.answers = {false};
+    DialogAnswers answers;
+    answers.expect("Replace HEX data", [&](QWidget& dialog) {
+        QTest::keyClicks(&widgetNamed<CHexEditCtrl>(dialog, "Find what:"), "61");
+        QTest::keyClicks(&widgetNamed<CHexEditCtrl>(dialog, "Replace with:"), "2e2e");
+        for (int count = 0; count < 5; ++count) // selects, is refused, and replaces three times
+            click(dialog, "Replace");
+        click(dialog, "Cancel");
+    });
+    ide.run(Command::replace);
+    EXPECT_EQ(saved(), "..b..c..d");
+    const std::string question = "This file is currently locked. Would you like to unlock it?";
+    EXPECT_THAT(ide.user.heard, ElementsAre(question, question, "Can't find the pattern"));
+
+    answers.expect("Go to Offset", [](QWidget& dialog) {
+        dialog.findChild<QLineEdit*>()->setText("4");
+        click(dialog, "OK");
+    });
+    ide.run(Command::goToLine);
+    EXPECT_EQ(view.buffer().caret().position, 4);
+}
