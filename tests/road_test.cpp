@@ -1,6 +1,7 @@
 // The road that every application takes: it is built, uploaded to the simulator, stopped in a line, looked into,
 // changed and sent on.
 
+#include "common/protocol/messages.h"
 #include "launch/session.h"
 #include "testing/application.h"
 #include "testing/device_client.h"
@@ -145,7 +146,8 @@ TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     ASSERT_EQ(copy(), folder + "lamps.kpr\n");
     const std::string project = files::readText(folder + "lamps.kpr");
     EXPECT_THAT(project, testing::HasSubstr("debug=on"));
-    EXPECT_THAT(project, testing::HasSubstr("address=" + simulator.address.substr(2, simulator.address.size() - 3)));
+    EXPECT_THAT(project,
+                testing::HasSubstr("address=" + protocol::macText(protocol::parseReply(simulator.ask("_?"))->address)));
     files::replace(folder + "main.kbs", "mine");
     EXPECT_EQ(copy(), folder + "lamps.kpr\n");
     EXPECT_EQ(files::readText(folder + "main.kbs"), "mine");
