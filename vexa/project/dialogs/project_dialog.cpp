@@ -28,7 +28,7 @@ QLabel* ProjectDialog::addRow(const QString& caption, QWidget* field, QPushButto
         rows_->setContentsMargins({});
         rows_->setHorizontalSpacing(10);
         rows_->setVerticalSpacing(8);
-        rows_->setColumnMinimumWidth(1, letters(46));
+        rows_->setColumnMinimumWidth(1, letters(52));
         rows_->setColumnStretch(1, 1);
         add(panel);
     }

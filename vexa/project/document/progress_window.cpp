@@ -32,16 +32,19 @@ void CProgressWnd::Show(const QString& text) {
     SetTotal(0);
     if (!isVisible()) {
         adjustSize();
-        move(parentWidget()->frameGeometry().center() - rect().center());
+        Center();
         show();
         // Nothing can be painted before the window system has answered.
         for (const QDeadlineTimer patience(100); !windowHandle()->isExposed() && !patience.hasExpired();
              QThread::usleep(200))
             QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+        Center(); // at start-up the main window has found its place only now
         parentWidget()->setUpdatesEnabled(false);
     }
     repaint();
 }
+
+void CProgressWnd::Center() { move(parentWidget()->frameGeometry().center() - rect().center()); }
 
 void CProgressWnd::SetTotal(size_t steps) {
     count_ = 0;

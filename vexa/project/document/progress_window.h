@@ -21,6 +21,8 @@ public:
     void SetPercent(); // one step further
 
 private:
+    void Center();
+
     QLabel* const label_;
     QProgressBar* const bar_;
     size_t count_ = 0, total_ = 0;
