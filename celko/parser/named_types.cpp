@@ -132,6 +132,7 @@ bool CParser::ParseStructMember(IKvStructType& type, StructLayout& layout) {
 
 // A bit field that the compiler would refuse is an ordinary member.
 void CParser::AddStructMember(IKvStructType& type, StructLayout& layout, const CDeclarator& declarator) {
+    if (!declarator.HasName() && declarator.type.get() == &type) return; // it can't adopt its own members
     const std::optional<int64_t> width = Accept(':') ? ParseConstantInteger() : std::nullopt;
     const Ref<IKvStructMember> member =
         width && CheckBitField(*declarator.type, *width) == BitFieldFault::none

@@ -11,13 +11,26 @@ namespace {
 
 std::string disagreementOnFile(const std::string& source) {
     const TemporaryFolder folder;
-    const std::string libraries = sourcePath("platforms/src/1.0"), object = folder / "o.obj";
-    const process::Result result =
-        process::run({programPath("cevo"), source, "-o" + object, "-a32", "-c24", "-i" + libraries,
-                      "-p" + sourcePath("platforms/simulator/simulator.kph")});
-    if (result.exitCode != 0) return result.output;
-    return disagreementOn(
-        {.path = source, .objectPath = object, .platform = platformModule(), .includeFolder = libraries});
+    const CompiledSource compiled{.path = source,
+                                  .objectPath = folder / "o.obj",
+                                  .platform = platformModule(),
+                                  .isPage = source.ends_with(".html"),
+                                  .includeFolder = sourcePath("platforms/src/1.0")};
+    Words command{programPath("cevo"),
+                  source,
+                  "-o" + compiled.objectPath,
+                  "-a32",
+                  "-c24",
+                  "-i" + compiled.includeFolder,
+                  "-p" + sourcePath("platforms/simulator/simulator.kph")};
+    if (compiled.isPage) command.push_back("-h");
+    const process::Result result = process::run(command);
+    return result.exitCode == 0 ? disagreementOn(compiled) : result.output;
+}
+
+// The pages of a project in C have C in them.
+bool isInC(const std::filesystem::path& file) {
+    return file.extension() == ".kc" || (file.extension() == ".html" && exists(file.parent_path() / "main.kc"));
 }
 
 TEST(TheCompilerAgrees, OnEveryConstruct) {
@@ -30,11 +43,11 @@ TEST(TheCompilerAgrees, OnEverySourceOfTheRepository) {
     int count = 0;
     for (const char* folder : {"samples", "platforms", "tests"})
         for (const auto& entry : std::filesystem::recursive_directory_iterator(sourcePath(folder))) {
-            if (entry.path().extension() != ".kc") continue;
+            if (!isInC(entry.path())) continue;
             EXPECT_EQ(disagreementOnFile(entry.path()), "") << entry.path();
             ++count;
         }
-    if (count == 0) GTEST_SKIP() << "there is no C source";
+    EXPECT_GT(count, 0);
 }
 
 }

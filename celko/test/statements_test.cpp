@@ -126,6 +126,7 @@ TEST(AnyText, MayNestWithoutEnd) {
     for (const char* level : {"(", "*", "f(int ", "; struct { int", "; void f() { int", "; void f() { for (;;) do int"})
         deep("int ", level);
     deep("int a", "[1]");
+    deep("struct S { int a;", "S;");
     deep("void f() { ", "l: ");
     deep("int* p, a[] = ", "{");
 }

@@ -354,7 +354,7 @@ std::string ProgramMachine::compile(const Source& source, const std::string& obj
         text::format("-a%d", dataBits)};
     command.insert(command.end(), options.begin(), options.end());
     const process::Result result = process::run(command, folder_ / "");
-    if (isC && !isPage && result.exitCode == 0) askLanguageService(folder_ / name, object);
+    if (isC && result.exitCode == 0) askLanguageService(folder_ / name, object);
     return result.exitCode && result.output.empty() ? text::format("[exit code %d]", result.exitCode) : result.output;
 }
 
@@ -363,7 +363,8 @@ void ProgramMachine::askLanguageService(const std::string& sourcePath, const std
     const size_t addressSize = size_t(dataBits / 8);
     LanguageParsing header(servedBasic, nullptr, folder_ / "platform.kph", addressSize);
     header.parse(files::readText(header.path));
-    EXPECT_EQ(disagreementOn({sourcePath, object, header.module, addressSize}), "") << files::readText(sourcePath);
+    EXPECT_EQ(disagreementOn({sourcePath, object, header.module, addressSize, isPage}), "")
+        << files::readText(sourcePath);
 }
 
 // Leaves in the output what went wrong.

@@ -41,11 +41,21 @@ static std::vector<Ref<IKvVariable>> variablesOf(IKvModule& module) {
     return itemsOf(com::get(*com::get(module, &IKvModule::get_VariableMgr), &IKvVariableMgr::get_VariableList));
 }
 
+// What stands between "<?" and "?>", each block on a line of its own.
+static std::string codeOf(std::string_view page) {
+    std::string code;
+    for (size_t start; (start = page.find("<?")) != page.npos;) {
+        const std::string_view block = page.substr(start + 2, page.substr(start + 2).find("?>"));
+        code.append(block).append("\n");
+        page.remove_prefix(start + 2 + block.size());
+    }
+    return code;
+}
+
 std::string disagreementOn(const CompiledSource& source) {
     const auto browser = com::make<BasicBrowserStandIn>();
     browser->platform = source.platform;
     browser->dataAddressSize = source.dataAddressSize;
-    browser->projectDefines = source.defines;
     browser->maxScopeLevel = 500;
     const auto includes = com::make<IncludeStandIn>();
     if (!source.includeFolder.empty()) com::check(includes->folders->Add(Bstr(source.includeFolder)));
@@ -53,7 +63,9 @@ std::string disagreementOn(const CompiledSource& source) {
     LanguageParsing parsing(servedC, source.platform, source.path, source.dataAddressSize);
     com::check(parsing.parser->put_Browser(browser.get()));
     com::check(parsing.parser->put_IncludeMgr(includes.get()));
-    if (const std::string marks = parsing.parse(files::readText(source.path)).marks(); !marks.empty())
+    com::check(parsing.parser->put_IsHtml(variantBool(source.isPage)));
+    const std::string text = files::readText(source.path);
+    if (const std::string marks = parsing.parse(source.isPage ? codeOf(text) : text).marks(); !marks.empty())
         return "marks at " + marks;
 
     std::set<std::string> known;

@@ -18,7 +18,7 @@ struct CompiledSource {
     std::string path, objectPath;
     Ref<IKvModule> platform;
     size_t dataAddressSize = 4;
-    std::string defines = "";       // as a project has them
+    bool isPage = false;
     std::string includeFolder = ""; // if any
 };
 
