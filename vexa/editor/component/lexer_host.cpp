@@ -44,7 +44,7 @@ void LexerHost::setKeywords(std::span<const std::string> lists) {
 void LexerHost::styleUpTo(int position) {
     const int styled = int(editor_.send(Component::SCI_GETENDSTYLED));
     if (!lexer_ || styled >= std::min(position, Length())) return;
-    const int start = LineStart(LineFromPosition(styled));
+    const int start = LineStart(LineFromPosition(styled - 1)); // an edit may have split the "\r\n" before it
     const int length = LineStart(LineFromPosition(position - 1) + 1) - start;
     const int styleBefore = start > 0 ? StyleAt(start - 1) : 0;
     lexer_->Lex(start, length, styleBefore, this);

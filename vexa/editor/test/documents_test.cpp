@@ -1,0 +1,73 @@
+#include "vexa/editor/test/editing.h"
+
+#include <sys/resource.h>
+
+using namespace vexa;
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+using Documents = Editing;
+
+TEST_F(Documents, KeepEveryByte) {
+    const std::string bytes = "\xEF\xBB\xBF' a\0b\xFF\r\n'\n'\r'"s + std::string(1 << 20, 'x');
+    open({{"main.kbs", bytes}});
+    EXPECT_FALSE(app().commands.isEnabled(Command::undo));
+    press(Qt::Key_End, Qt::ControlModifier);
+    type("y");
+    editor().viewport()->repaint();
+    EXPECT_EQ(document().title(), "main *");
+    press(Qt::Key_S, Qt::ControlModifier);
+    EXPECT_TRUE(files::readText(pathOf("main.kbs")) == bytes + "y");
+    EXPECT_EQ(document().title(), "main");
+    ide.run(Command::undo);
+    EXPECT_EQ(document().title(), "main *");
+}
+
+TEST_F(Documents, ConvertTheirEncodingAndAskBeforeLosingCharacters) {
+    open({{"notes.txt", "\xDE\xFD\r\n"}});
+    document().item().put_Format(Bstr("1254"));
+    app().documents.reload(document());
+    EXPECT_EQ(editor().GetText(), "Şı\r\n");
+    editor().edit([] { editor().InsertText(editor().GetLength(), "ğ"); });
+    ide.run(Command::save);
+    EXPECT_EQ(files::readText(pathOf("notes.txt")), "\xDE\xFD\r\n\xF0");
+
+    editor().edit([] { editor().InsertText(0, "ж"); });
+    ide.user.answers = {false};
+    ide.run(Command::save);
+    EXPECT_THAT(ide.user.heard, ElementsAre("notes.txt has characters that its encoding lacks. Save anyway?"));
+    EXPECT_TRUE(document().IsModified());
+    ide.run(Command::save);
+    EXPECT_EQ(files::readText(pathOf("notes.txt")), "?\xDE\xFD\r\n\xF0");
+}
+
+TEST_F(Documents, StayModifiedAndWholeWhenTheDiskIsFull) {
+    open({{"main.kbs", "' old"}});
+    type("' new\n");
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{3, before.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    ide.run(Command::save);
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, handler);
+
+    EXPECT_THAT(ide.user.heard, ElementsAre(HasSubstr("main.kbs: error F")));
+    EXPECT_EQ(files::readText(pathOf("main.kbs")), "' old");
+    type("a\b");
+    EXPECT_EQ(document().title(), "main *");
+}
+
+TEST_F(Documents, KeepTheUsersPlaceInAReload) {
+    open({{"notes.txt", lines(200)}});
+    editor().SetSel(900, 905);
+    editor().scrollToLine(80);
+    files::replace(pathOf("notes.txt"), lines(300, "' Line %d\r\n"));
+    app().documents.reload(document());
+    EXPECT_EQ(editor().selection(), (TextRange{900, 905}));
+    EXPECT_EQ(editor().GetFirstVisibleLine(), 80);
+    EXPECT_EQ(editor().lineEnd(), "\r\n");
+    EXPECT_FALSE(document().IsModified());
+}

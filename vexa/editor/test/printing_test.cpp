@@ -1,0 +1,90 @@
+#include "vexa/editor/test/editing.h"
+#include "vexa/editor/views/printing.h"
+
+#include <QPaintEngine>
+#include <QPrintEngine>
+#include <QPrinter>
+
+using namespace vexa;
+using namespace testing;
+
+namespace {
+
+// A printer that notes the texts of each page, and leaves all measures to one that makes a PDF file.
+class NotingPrinter : public QPrinter {
+public:
+    NotingPrinter() { setEngines(&engine_, &engine_); }
+
+    struct Engine : QPrintEngine, QPaintEngine {
+        Engine() : QPaintEngine(AllFeatures) { measures.setOutputFormat(PdfFormat); }
+        void setProperty(PrintEnginePropertyKey key, const QVariant& value) override {
+            measures.printEngine()->setProperty(key, value);
+        }
+        QVariant property(PrintEnginePropertyKey key) const override { return measures.printEngine()->property(key); }
+        int metric(PaintDeviceMetric which) const override { return measures.printEngine()->metric(which); }
+        PrinterState printerState() const override { return isActive() ? Active : Idle; }
+        bool abort() override { return true; }
+        bool newPage() override { return pages.emplace_back(), true; }
+        bool begin(QPaintDevice*) override { return newPage(); }
+        bool end() override { return true; }
+        Type type() const override { return User; }
+        void updateState(const QPaintEngineState&) override {}
+        void drawPixmap(const QRectF&, const QPixmap&, const QRectF&) override {}
+        void drawPath(const QPainterPath&) override {}
+        void drawPolygon(const QPointF*, int, PolygonDrawMode) override {}
+        void drawTextItem(const QPointF&, const QTextItem& item) override {
+            EXPECT_EQ(painter()->pen().color(), Qt::black);
+            pages.back() += item.text().trimmed().toStdString() + "|";
+        }
+
+        QPrinter measures{HighResolution};
+        std::vector<std::string> pages;
+    };
+    const std::vector<std::string>& pages() const { return engine_.pages; }
+
+private:
+    Engine engine_;
+};
+
+}
+
+using Printing = Editing;
+
+TEST_F(Printing, PagesHaveTheirNumbersAndTheirShareOfTheText) {
+    open({{"main.kbs", lines(300)}});
+    NotingPrinter all, some;
+    print(editor(), document().path(), all);
+    ASSERT_GT(all.pages().size(), 4u);
+    EXPECT_THAT(all.pages().back(), HasSubstr("' line 300|"));
+    some.setPrintRange(QPrinter::PageRange);
+    some.setFromTo(3, 4);
+    print(editor(), document().path(), some);
+    EXPECT_THAT(some.pages(), ElementsAre(AllOf(all.pages()[2], StartsWith("main.kbs|3|")), all.pages()[3]));
+
+    QPrinter pdf(QPrinter::HighResolution);
+    pdf.setOutputFileName(QString::fromStdString(ide.home / "main.pdf"));
+    print(editor(), document().path(), pdf);
+    EXPECT_THAT(files::readText(ide.home / "main.pdf"), HasSubstr(text::format("/Count %d", all.pages().size())));
+}
+
+TEST_F(Printing, ASelectionPrintsAlone) {
+    open({{"notes.txt", ""}});
+    set("one\ntwo^three\nfour|five\n");
+    app().preferences.pageSetup.header.format = "L%cC%rR";
+    app().preferences.pageSetup.footer.format = "";
+    NotingPrinter printer;
+    printer.setPrintRange(QPrinter::Selection);
+    print(editor(), document().path(), printer);
+    EXPECT_THAT(printer.pages(), ElementsAre("L|C|R|2|three|3|four|"));
+}
+
+TEST_F(Printing, MarginsThatLeaveNoRoomPrintNothing) {
+    open({{"notes.txt", "text"}});
+    for (const std::array margins : {std::array{12, 150, 12, 150}, {999, 12, 12, 12}}) {
+        app().preferences.pageSetup.margins = margins;
+        NotingPrinter printer;
+        print(editor(), document().path(), printer);
+        EXPECT_THAT(printer.pages(), IsEmpty());
+    }
+    EXPECT_THAT(ide.user.heard, AllOf(SizeIs(2), Each("Can not start printer document.")));
+}

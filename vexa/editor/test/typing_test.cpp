@@ -1,0 +1,220 @@
+#include "vexa/editor/control/source_edit_ctrl.h"
+#include "vexa/editor/control/view_settings.h"
+#include "vexa/editor/test/editing.h"
+
+#include <QClipboard>
+#include <QMimeData>
+#include <random>
+
+using namespace vexa;
+using namespace std::string_literals;
+using testing::ElementsAre;
+
+using Typing = Editing;
+
+TEST_F(Typing, ClosesBracesAndIndents) {
+    open({{"main.kc", ""}});
+    app().preferences.codeAssist(EKvLang_C) = {false, false, false, false, false};
+    const struct {
+        const char *before, *keys, *after;
+    } cases[] = {
+        {"|", "(", "(|)"},
+        {"|a", "(", "(|a"},
+        {"|)", "[", "[|])"},
+        {"|", "f(g(\"a\"))", "f(g(\"a\"))|"},
+        {"|", "f(g(1), a[2]);", "f(g(1), a[2]);|"},
+        {"|", "(ab\b)", "(a)|"},
+        {"|", "(\x02\x06)", "()|)"}, // the caret has left the pair
+        {"|", "(\x7F)", "()|"},
+        {"(|)", ")", "()|)"},
+        {"|", "\"", "\"|"},
+        {"| ", "\"", "\"|\" "},
+        {"\"a| ", "\"", "\"a\"| "},
+        {"// |", "(", "// (|"},
+        {"|", "/* (", "/* (|"},
+        {"x\n\t|", "{", "x\n\t{\n\t\t|\n\t}"},
+        {"x\r\n|", "{", "x\r\n{\r\n\t|\r\n}"},
+        {"a = |", "{1}", "a = {1}|"},
+        {"|a", "{", "{|a"},
+        {"\t\ta|", "\n", "\t\ta\n\t\t|"},
+        {"     a|  b", "\n", "     a\n\t |b"},
+        {"|\ta", "\n", "\n|\ta"},
+        {"a\r\nb\nc|", "\n", "a\r\nb\nc\r\n|"},
+        {"a\rb|", "\n", "a\rb\r|"},
+    };
+    for (const auto& [before, keys, after] : cases) {
+        set(before);
+        type(keys);
+        EXPECT_EQ(shown(), after) << before << " with " << keys;
+    }
+    GetSourceViewSettings().BraceCompletion = false;
+    set("|");
+    type("(");
+    EXPECT_EQ(shown(), "(|");
+}
+
+TEST_F(Typing, CommentsInOneStep) {
+    open({{"main.kbs", ""}, {"other.kc", ""}});
+    const struct {
+        const char *file, *before;
+        Command command;
+        const char* after;
+    } cases[] = {
+        {"main.kbs", "^a\n\n  b|", Command::comment, "'a\n\n'  b"},
+        {"main.kbs", "a ^b| c", Command::comment, "'a b c"},
+        {"main.kbs", "^  'a\nb 'c\n''d|", Command::uncomment, "  a\nb 'c\n'd"},
+        {"other.kc", "a ^b| c", Command::comment, "a /*b*/ c"},
+        {"other.kc", "^a\nb|", Command::comment, "//a\n//b"},
+        {"other.kc", "a ^/*b\nc*/|", Command::uncomment, "a b\nc"},
+        {"other.kc", "^ //a\n/\nb //c|", Command::uncomment, " a\n/\nb //c"},
+    };
+    for (const auto& [file, before, command, after] : cases) {
+        show(file);
+        set(before);
+        const std::string original = editor().GetText();
+        ide.run(command);
+        EXPECT_EQ(editor().GetText(), after);
+        EXPECT_TRUE(document().IsModified());
+        ide.run(Command::undo);
+        EXPECT_EQ(editor().GetText(), original);
+        EXPECT_FALSE(document().IsModified());
+    }
+}
+
+TEST_F(Typing, BlocksAndTheClipboardTakeTheFilesLineEnd) {
+    open({{"main.kbs", ""}});
+    const std::pair<const char*, const char*> blocks[] = {
+        {"", "s\n^x|\n"}, {"a", "a\n\ns\n^x|\n"}, {"a\r\n", "a\r\n\r\ns\r\n^x|\r\n"}, {"a\n\n", "a\n\ns\n^x|\n"}};
+    for (const auto& [before, after] : blocks) {
+        set(before);
+        editor().InsertTextBlock("s\r\n$x$\n");
+        EXPECT_EQ(shown(), after);
+    }
+    set("a\r\n|");
+    QGuiApplication::clipboard()->setText("b\nc");
+    press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(shown(), "a\r\nb\r\nc|");
+
+    set("^\xFF\xC3|z");
+    press(Qt::Key_X, Qt::ControlModifier);
+    type("\x06");
+    press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(shown(), "z\xFF\xC3|");
+}
+
+TEST_F(Typing, KeysOfCommandsNeverReachTheComponent) {
+    open({{"notes.txt", "a\nb\n"}, {"other.txt", "xy"}});
+    editor().GotoLine(1);
+    for (const Qt::Key key : {Qt::Key_L, Qt::Key_T, Qt::Key_1, Qt::Key_Plus})
+        press(key, Qt::ControlModifier);
+    QWheelEvent wheel({}, {}, {}, {0, 120}, {}, Qt::ControlModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(editor().viewport(), &wheel);
+    EXPECT_EQ(shown(), "a\n|b\n");
+    EXPECT_EQ(editor().send(Editor::SCI_GETZOOM), 0);
+
+    press(Qt::Key_Insert);
+    show("other.txt");
+    type("z");
+    EXPECT_EQ(shown(), "z|y");
+    press(Qt::Key_Insert);
+
+    CSourceEditCtrl embedded(app().languages[EKvLang_Basic]);
+    embedded.show();
+    embedded.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&embedded));
+    QTest::keyClicks(&embedded, "ab");
+    for (const Qt::Key key : {Qt::Key_L, Qt::Key_A, Qt::Key_X, Qt::Key_V, Qt::Key_V, Qt::Key_V, Qt::Key_Z})
+        QTest::keyClick(&embedded, key, Qt::ControlModifier);
+    EXPECT_EQ(embedded.GetText(), "abab");
+}
+
+static void compose(QWidget& editor, const QString& composing, const QString& committed) {
+    QInputMethodEvent event(composing, {});
+    event.setCommitString(committed);
+    QApplication::sendEvent(&editor, &event);
+}
+
+TEST_F(Typing, OnlyWhatAnInputMethodCommitsIsCompleted) {
+    open({{"main.kbs", " "}});
+    compose(editor(), "(", "");
+    EXPECT_EQ(editor().GetText(), "( ");
+    compose(editor(), "", "(");
+    compose(editor(), "´", "");
+    compose(editor(), "", "é");
+    compose(editor(), ")", "");
+    compose(editor(), "", ")");
+    EXPECT_EQ(shown(), "(é)| ");
+}
+
+TEST_F(Typing, ALockedFileAsksOnceForEachChange) {
+    open({{"main.kbs", lines(100, "x = %d\n")}});
+    const std::string original = editor().GetText();
+    const QColor white = editor().paper();
+    app().projects->SetItemLock(document().item(), true);
+    EXPECT_NE(editor().paper(), white);
+    QGuiApplication::clipboard()->setText("pasted");
+
+    QMimeData dropped;
+    dropped.setText("dropped");
+    const std::function<void()> changes[] = {
+        [] { type("("); },
+        [] { type("\n"); },
+        [] { type("\b"); },
+        [] { press(Qt::Key_D, Qt::ControlModifier); },
+        [] { press(Qt::Key_K, Qt::ControlModifier); },
+        [] { press(Qt::Key_X, Qt::ControlModifier); },
+        [] { press(Qt::Key_V, Qt::ControlModifier); },
+        [] { EXPECT_FALSE(editor().ReplaceAll("x", "y", {}, false)); },
+        [] { editor().InsertTextBlock("block"); },
+        [] { compose(editor(), "", "é"); },
+        [] { QTest::mouseClick(editor().viewport(), Qt::MiddleButton); },
+        [&] {
+            QDragEnterEvent enter({99, 9}, Qt::CopyAction, &dropped, {}, {});
+            QApplication::sendEvent(editor().viewport(), &enter);
+            QDropEvent drop({99, 9}, Qt::CopyAction, &dropped, {}, {});
+            QApplication::sendEvent(editor().viewport(), &drop);
+        },
+    };
+    for (const auto& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        editor().SelectAll();
+        ide.user.heard.clear();
+        ide.user.answers = {false};
+        change();
+        EXPECT_THAT(ide.user.heard, ElementsAre("This file is currently locked. Would you like to unlock it?"));
+        EXPECT_EQ(editor().GetText(), original);
+    }
+
+    ide.user.heard.clear();
+    press(Qt::Key_Escape);
+    press(Qt::Key_Home, Qt::ControlModifier);
+    EXPECT_TRUE(ide.user.heard.empty());
+    type("ab");
+    EXPECT_EQ(ide.user.heard.size(), 1u);
+    EXPECT_EQ(editor().GetLine(0), "abx = 1");
+    EXPECT_EQ(editor().paper(), white);
+}
+
+TEST_F(Typing, RandomKeysAreUndoneToTheByte) {
+    const std::string original = "Sub a()\r\n\tx = \"\xFF\0\"\r\nEnd Sub\n"s + lines(30);
+    open({{"main.kbs", original}});
+    std::minstd_rand random(7);
+    const std::string_view characters = "(){}[]\"' ab.,=\n\n\t\b\b\x7F\x02\x06";
+    const Qt::Key moves[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Home, Qt::Key_End, Qt::Key_PageDown, Qt::Key_Escape};
+    const Command commands[] = {Command::cut,     Command::paste,     Command::undo,           Command::redo,
+                                Command::comment, Command::uncomment, Command::toggleBookmark, Command::toggleBreakpoint};
+    const char* wanted = getenv("RANDOM_KEYS");
+    for (int count = wanted ? atoi(wanted) : 2000; count > 0; --count) {
+        if (const auto kind = random() % 10; kind < 7)
+            type(characters.substr(random() % characters.size(), 1));
+        else if (kind < 9)
+            press(moves[random() % std::size(moves)], random() % 3 ? Qt::NoModifier : Qt::ShiftModifier);
+        else
+            ide.run(commands[random() % std::size(commands)]);
+        if (count % 20 == 0) QApplication::processEvents();
+    }
+    while (ide.run(Command::undo)) {}
+    EXPECT_EQ(editor().GetText(), original);
+    EXPECT_FALSE(document().IsModified());
+    EXPECT_THAT(ide.user.heard, ElementsAre());
+}
