@@ -37,9 +37,9 @@ TEST_F(Marks, StayWithTheirLines) {
         const char* keys;
         std::vector<int> lines;
     } cases[] = {
-        {{5, 5}, "\n", {1, 3, 5}},  {{5, 5}, "\n\b", {1, 2, 4}}, {{3, 3}, "\n", {2, 3, 5}}, {{3, 3}, "\b", {0, 1, 3}},
-        {{3, 5}, "\b", {1, 2, 4}},  {{3, 6}, "\b", {1, 3}},      {{6, 6}, "\b", {1, 3}},    {{4, 10}, "\b", {1, 2}},
-        {{4, 10}, "\n", {1, 3}},    {{12, 12}, "\b", {1, 2, 3}}, {{0, 14}, "\b", {}},
+        {{5, 5}, "\n", {1, 3, 5}}, {{5, 5}, "\n\b", {1, 2, 4}}, {{3, 3}, "\n", {2, 3, 5}}, {{3, 3}, "\b", {0, 1, 3}},
+        {{3, 5}, "\b", {1, 2, 4}}, {{3, 6}, "\b", {1, 3}},      {{6, 6}, "\b", {1, 3}},    {{4, 10}, "\b", {1, 2}},
+        {{4, 10}, "\n", {1, 3}},   {{12, 12}, "\b", {1, 2, 3}}, {{0, 14}, "\b", {}},
     };
     for (const auto& [selection, keys, lines] : cases) {
         SCOPED_TRACE(text::format("%d to %d", selection.start, selection.end));
@@ -82,7 +82,8 @@ TEST_F(Marks, FollowUndoAndSurviveReloadAndRestart) {
 }
 
 TEST_F(Marks, ShowWhatTheBrowserFindsInUnsavedText) {
-    open({{"main.kbs", "Sub a()\n\nEnd Sub\n#if 0\nold\n#endif\n"}, {"index.html", "<p>\n<?\nDim b As Byte\n?>\n<p>\n"}});
+    open({{"main.kbs", "Sub a()\n\nEnd Sub\n#if 0\nold\n#endif\n"},
+          {"index.html", "<p>\n<?\nDim b As Byte\n?>\n<p>\n"}});
     EXPECT_THAT(editor().markedLines(marker::delimiter), ElementsAre(2));
     EXPECT_TRUE(editor().HasMarker(4, marker::excludedCode));
     EXPECT_FALSE(editor().HasMarker(2, marker::excludedCode));

@@ -201,8 +201,9 @@ TEST_F(Typing, RandomKeysAreUndoneToTheByte) {
     std::minstd_rand random(7);
     const std::string_view characters = "(){}[]\"' ab.,=\n\n\t\b\b\x7F\x02\x06";
     const Qt::Key moves[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Home, Qt::Key_End, Qt::Key_PageDown, Qt::Key_Escape};
-    const Command commands[] = {Command::cut,     Command::paste,     Command::undo,           Command::redo,
-                                Command::comment, Command::uncomment, Command::toggleBookmark, Command::toggleBreakpoint};
+    const Command commands[] = {
+        Command::cut,     Command::paste,     Command::undo,           Command::redo,
+        Command::comment, Command::uncomment, Command::toggleBookmark, Command::toggleBreakpoint};
     const char* wanted = getenv("RANDOM_KEYS");
     for (int count = wanted ? atoi(wanted) : 2000; count > 0; --count) {
         if (const auto kind = random() % 10; kind < 7)
@@ -213,7 +214,8 @@ TEST_F(Typing, RandomKeysAreUndoneToTheByte) {
             ide.run(commands[random() % std::size(commands)]);
         if (count % 20 == 0) QApplication::processEvents();
     }
-    while (ide.run(Command::undo)) {}
+    while (ide.run(Command::undo)) {
+    }
     EXPECT_EQ(editor().GetText(), original);
     EXPECT_FALSE(document().IsModified());
     EXPECT_THAT(ide.user.heard, ElementsAre());
