@@ -35,6 +35,7 @@ CFileConditionDlg::CFileConditionDlg(std::string_view fileName, std::string_view
     setHelpTopic(this, HelpTopic::condition);
     auto* name = new QLineEdit(toQt(fileName));
     name->setReadOnly(true);
+    showAsReadOnly(*name);
     add("Filename:", name);
     add("Condition (leave empty to ALWAYS include this file)", condition_);
     condition_->selectAll();

@@ -1,6 +1,5 @@
 #include "vexa/project/dialogs/definitions_dialog.h"
 
-#include "common/look/look.h"
 #include "common/look/qt_text.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/help/help.h"
@@ -133,9 +132,7 @@ void CPlatformDefinesDlg::addControls() {
     summary_->setAccessibleName("Platform definitions:");
     summary_->setReadOnly(true);
     summary_->setFixedHeight(fontMetrics().height() * 6);
-    QPalette colours;
-    colours.setColor(QPalette::Base, look::colours::window);
-    summary_->setPalette(colours);
+    showAsReadOnly(*summary_);
     add(captionWithBalloon(
         "Platform definitions",
         "These are modifiable definitions provided by the currently selected platform. Values can be "

@@ -1,5 +1,6 @@
 #include "vexa/project/dialogs/project_dialog.h"
 
+#include "common/look/look.h"
 #include "vexa/shell/application.h"
 
 #include <QDialogButtonBox>
@@ -59,6 +60,12 @@ int ProjectDialog::letters(int count) const { return count * fontMetrics().horiz
 void ProjectDialog::showEvent(QShowEvent* event) {
     FormDialog::showEvent(event);
     if (firstFocus) firstFocus->setFocus();
+}
+
+void showAsReadOnly(QWidget& field) {
+    QPalette colours;
+    colours.setColor(QPalette::Base, look::colours::window);
+    field.setPalette(colours);
 }
 
 QString withLink(const QString& before, const QString& link, const QString& after) {

@@ -39,6 +39,8 @@ private:
     QGridLayout* rows_ = nullptr;
 };
 
+void showAsReadOnly(QWidget& field);
+
 // 'Caption (<a href="#">?</a>):'
 QString withLink(const QString& before, const QString& link, const QString& after);
 

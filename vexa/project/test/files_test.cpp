@@ -87,6 +87,22 @@ TEST_F(ProjectFiles, AreAddedSeveralAtOnceUnlessTheyCantBeOpened) {
                                      "Failed to create empty document.", "This file cannot be opened"));
 }
 
+TEST_F(ProjectFiles, AreBrowsedForInTheLibrarySet) {
+    write("platforms/src/2.0/lib.kbh", "");
+    dialogs.expect("Add Existing File to Project", [&](QWidget& dialog) {
+        choose(dialog, "Base location:", "Source Library Set Folder");
+        dialogs.expect("Open", [](QWidget& files) {
+            QTest::keyClicks(files.findChild<QLineEdit*>(), R"("lib.kbs" "lib.kbh")");
+            click(files, "Open");
+        });
+        click(dialog, "Browse");
+        EXPECT_EQ(field(dialog, "Filename(s):").text(), "lib.kbs; lib.kbh");
+        click(dialog, "OK");
+    });
+    ide.run(Command::addExistingFile);
+    EXPECT_EQ(listing(), "lib.kbs:basic:65001:lock lib.kbh:header:65001:lock ");
+}
+
 TEST_F(ProjectFiles, GetAConditionThatTheBuildFollows) {
     write("p/wrong.kbs", "Dim v As nothing_known");
     ASSERT_TRUE(AddFileToProject({"project", "wrong.kbs", "basic"}));

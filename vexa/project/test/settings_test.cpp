@@ -95,6 +95,33 @@ TEST_F(Settings, ShowTheAddressOfThePlatformUntilOneIsTyped) {
     EXPECT_THAT(read("p/p.kpr"), HasSubstr("address=0.1.1.1.1.1\n"));
 }
 
+TEST_F(Settings, ExplainThemselvesInBalloonsAndTakeTheOutputFromTheProjectsFolder) {
+    ASSERT_TRUE(ide.open(writeProject(addresses)));
+    files::makeFolders(ide.home / "p/bin");
+    edit([&](QWidget& dialog) {
+        choose(dialog, "Platform:", "TQ");
+        QStringList titles;
+        for (QLabel* label : dialog.findChildren<QLabel*>()) {
+            if (!label->text().contains("href")) continue;
+            Q_EMIT label->linkActivated("#");
+            for (QFrame* balloon : label->findChildren<QFrame*>(Qt::FindDirectChildrenOnly)) {
+                titles << balloon->accessibleName();
+                balloon->close();
+            }
+        }
+        EXPECT_EQ(titles.join('|'),
+                  "Target address|Target changed|Source library set not found|Output binary filename");
+        dialogs.expect("Save As", [](QWidget& files) {
+            files.findChild<QLineEdit*>()->setText("bin/image");
+            click(files, "Save");
+        });
+        click(dialog, "Browse");
+        click(dialog, "OK");
+    });
+    EXPECT_EQ(app().project->imagePath(), ide.home / "p/bin/image.kpc");
+    EXPECT_THAT(read("p/p.kpr"), HasSubstr("output=bin\\image.kpc"));
+}
+
 TEST_F(Settings, StayAsTheyWereWhenTheNewPlatformHasNoWorkingTransport) {
     const std::string path = writeProject(), before = read("p/p.kpr");
     ASSERT_TRUE(ide.open(path));
