@@ -1,3 +1,4 @@
+#include "cevo/driver.h"
 #include "cevo/errors.h"
 #include "cevo/test/workbench.h"
 
@@ -5,6 +6,19 @@ namespace {
 
 class Messages : public Workbench {
 protected:
+    // In this process: under the sanitizers, starting one takes longer than all else.
+    process::Result start(const std::vector<std::string>& command) override {
+        std::vector<const char*> arguments;
+        for (const std::string& argument : command)
+            arguments.push_back(argument.c_str());
+        const std::string before = files::currentFolder();
+        files::changeFolder(folder / "");
+        testing::internal::CaptureStdout();
+        const int exitCode = cevo::RunCompiler(int(arguments.size()), arguments.data());
+        files::changeFolder(before);
+        return {.exitCode = exitCode, .output = testing::internal::GetCapturedStdout()};
+    }
+
     struct Refusal {
         std::string source;
         std::string message; // behind "error C"

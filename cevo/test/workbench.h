@@ -22,9 +22,13 @@ protected:
     // The exit code and the output, without the folder's name: "-2 t.kc(1) : error ...".
     std::string run(std::vector<std::string> arguments) {
         arguments.insert(arguments.begin(), programPath("cevo"));
-        const process::Result result = process::run(arguments, folder / "");
+        const process::Result result = start(arguments);
         return text::format("%d %s", result.exitCode, shortened(result.output));
     }
+    virtual process::Result start(const std::vector<std::string>& command) {
+        return process::run(command, folder / "");
+    }
+
     // From t.kc to t.obj.
     std::string compile(std::string_view source, std::vector<std::string> options = {}) {
         write("t.kc", source);
