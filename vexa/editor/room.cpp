@@ -1,5 +1,6 @@
 #include "vexa/editor/room.h"
 
+#include "vexa/editor/dialogs/assistance_pages.h"
 #include "vexa/editor/dialogs/editor_pages.h"
 #include "vexa/editor/views/documents.h"
 #include "vexa/editor/views/printing.h"
@@ -10,6 +11,7 @@ namespace vexa {
 void installEditor(CVEXAApp& application) {
     installTextDocuments(application);
     installEditorPages(application);
+    installAssistancePages(application);
     application.commands.on(Command::printSetup, showPrintSetup);
 }
 

@@ -36,6 +36,7 @@ public:
 class ProjectBrowser {
 public:
     virtual ~ProjectBrowser() = default;
+    virtual bool hasItem(const std::string& /*qualifiedName*/) { return false; }
     virtual void showItem(const std::string& /*qualifiedName*/) {}
 };
 

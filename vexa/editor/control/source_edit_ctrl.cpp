@@ -1,8 +1,179 @@
 #include "vexa/editor/control/source_edit_ctrl.h"
 
+#include "system/properties.h"
+#include "vexa/editor/assistance/snippets.h"
+#include "vexa/editor/call_tree/call_tree.h"
+#include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
+
+#include <QKeyEvent>
+#include <QScrollBar>
+
 namespace vexa {
 
+// Pages go by the settings for C, whatever their code is.
+static const CodeAssistSettings& settingsFor(const LanguageDefinition& language) {
+    return app().preferences.codeAssist(language.kind == EKvLang_Basic ? EKvLang_Basic : EKvLang_C);
+}
+
+static bool isSwitchedOn(const CodeAssistSettings& settings, EKvCodeAssist kind) {
+    return kind == EKvCodeAssist_QuickInfo     ? settings.QuickInfo
+           : kind == EKvCodeAssist_ArgumentTip ? settings.ArgumentHint
+                                               : settings.AutoComplete;
+}
+
 CSourceEditCtrl::CSourceEditCtrl(const LanguageDefinition& language, IPlixItem* item)
-    : CSourceEditCtrlBase(&language, item ? Place::view : Place::embedded), item_(item) {}
+    : CSourceEditCtrlBase(&language, item ? Place::view : Place::embedded), item_(item),
+      settings_(settingsFor(language)) {
+    connectParts();
+    if (!isEmbedded()) addCommands();
+
+    connect(this, &QsciScintillaBase::SCN_UPDATEUI, this, [this] { app().attempt([this] { noteUpdate(); }); });
+    edited.listen(listening_, [this](int) {
+        tips_.cancelQuickInfo();
+        link_.clear();
+    });
+    for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()})
+        connect(bar, &QScrollBar::actionTriggered, this, &CSourceEditCtrl::dismissAll);
+    app().frame().moved.listen(listening_, [this] { dismissAll(); });
+    app().session.machineChanged.listen(listening_, [this] { tips_.cancelQuickInfo(); }); // its value is old
+}
+
+void CSourceEditCtrl::connectParts() {
+    questions_.onQuickInfo = [this](IKvQuickInfo* answer, LONG flags) { ShowQuickInfo(answer, flags); };
+    questions_.onArgumentTip = [this](IKvArgumentTip* answer, LONG flags) {
+        tips_.ShowArgumentTip(completion_.isOpen() ? nullptr : answer, flags & ask::byCommand);
+    };
+    questions_.onCompletion = [this](IKvAutoComplete* answer, LONG flags) {
+        completion_.ShowAutoComplete(answer, flags);
+        if (completion_.isOpen()) tips_.cancelAll();
+    };
+    completion_.onCallOpened = [this] { RequestCodeAssist(EKvCodeAssist_ArgumentTip); };
+}
+
+// The caret's way here is no reason to cancel this question.
+void CSourceEditCtrl::RequestCodeAssist(EKvCodeAssist kind, LONG flags) {
+    if (!isSwitchedOn(settings_, kind)) return;
+    if (kind != EKvCodeAssist_AutoComplete) seen_ = now();
+    questions_.send(kind, GetCurrentPos(), flags);
+}
+
+void CSourceEditCtrl::ShowQuickInfo(IKvQuickInfo* answer, LONG flags) {
+    if (GetCallTree().isVisible()) return;
+    if (answer && isControlHeld_ && !(flags & ask::byCommand))
+        link_.set(com::get(*answer, &IKvQuickInfo::get_SrcItem).get(), questions_.rangeOf(*answer));
+    if (!(flags & ask::forLink) && !completion_.isOpen()) tips_.ShowQuickInfo(answer, flags & ask::byCommand);
+}
+
+void CSourceEditCtrl::dismissAll() {
+    questions_.cancel(EKvCodeAssist_AutoComplete);
+    completion_.close();
+    tips_.cancelAll();
+    link_.clear();
+}
+
+// An argument tip follows the typing, and goes when only the caret moves.
+void CSourceEditCtrl::noteUpdate() {
+    completion_.followCaret();
+    const Seen before = std::exchange(seen_, now());
+    if (before.version == seen_.version && before != seen_)
+        tips_.cancelAll();
+    else if (before != seen_ && tips_.showsArguments())
+        RequestCodeAssist(EKvCodeAssist_ArgumentTip);
+}
+
+bool CSourceEditCtrl::PreTranslateKey(QKeyEvent& event) {
+    if (completion_.isOpen() && completion_.popup().PreTranslateKey(event)) return true;
+    switch (event.key()) {
+    case Qt::Key_Escape: {
+        const bool wasCompleting = completion_.isOpen();
+        dismissAll();
+        return wasCompleting;
+    }
+    case Qt::Key_Return:
+    case Qt::Key_Enter: return !(event.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) && InsertSnippet();
+    case Qt::Key_Control:
+        isControlHeld_ = true;
+        if (!event.isAutoRepeat() && hovered_ >= 0 && settings_.QuickInfo && !isEmbedded())
+            questions_.send(EKvCodeAssist_QuickInfo, hovered_, ask::forLink);
+        break;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: dismissAll();
+    }
+    return false;
+}
+
+void CSourceEditCtrl::OnCharAdded(char character) {
+    if (std::string_view("(, \t\".<=>").find(character) != std::string_view::npos)
+        RequestCodeAssist(EKvCodeAssist_AutoComplete, ask::alwaysList);
+    if (character == '(' || character == ',' || character == ')') RequestCodeAssist(EKvCodeAssist_ArgumentTip);
+}
+
+bool CSourceEditCtrl::InsertSnippet() {
+    if (!settings_.Snippets || hasSelection() || isBlank(GetCurrentLine())) return false;
+    const Ref<IKvSnippet> answer = questions_.snippetAt(GetCurrentPos());
+    if (!answer) return false;
+    const int start = questions_.startOf(*answer);
+    const Snippet snippet = expandSnippet(com::get(*answer, &IKvSnippet::get_Snippet), lineEnd(),
+                                          GetLineIndentation(LineFromPosition(start)) / GetTabWidth());
+    const bool isInserted = edit([&] {
+        InsertText(start, snippet.text);
+        MoveCaret(start + snippet.caret);
+    });
+    if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete);
+    return true;
+}
+
+void CSourceEditCtrl::keyReleaseEvent(QKeyEvent* event) {
+    CSourceEditCtrlBase::keyReleaseEvent(event);
+    if (event->key() != Qt::Key_Control) return;
+    isControlHeld_ = false;
+    link_.clear();
+}
+
+void CSourceEditCtrl::mouseMoveEvent(QMouseEvent* event) {
+    CSourceEditCtrlBase::mouseMoveEvent(event);
+    isControlHeld_ = event->modifiers() & Qt::ControlModifier;
+    if (!isControlHeld_) link_.clear();
+    const int position = PositionFromPointClose(event->position().toPoint());
+    // Who selects wants no tips.
+    event->buttons() ? link_.keepOnlyAt(position) : void(app().attempt([&] { hover(position); }));
+}
+
+void CSourceEditCtrl::hover(int position) {
+    if (std::exchange(hovered_, position) == position) return;
+    link_.keepOnlyAt(position);
+    if (completion_.isOpen() || tips_.outlastsMouse()) return;
+    tips_.cancelQuickInfo();
+    if (position >= 0 && settings_.QuickInfo) questions_.send(EKvCodeAssist_QuickInfo, position, 0);
+}
+
+void CSourceEditCtrl::mouseReleaseEvent(QMouseEvent* event) {
+    CSourceEditCtrlBase::mouseReleaseEvent(event);
+    if (event->button() == Qt::LeftButton) app().attempt([this] { link_.follow(); });
+}
+
+void CSourceEditCtrl::wheelEvent(QWheelEvent* event) {
+    if (completion_.isOpen()) {
+        completion_.popup().scrollBy(*event);
+        return event->accept();
+    }
+    dismissAll();
+    CSourceEditCtrlBase::wheelEvent(event);
+}
+
+void CSourceEditCtrl::focusOutEvent(QFocusEvent* event) {
+    CSourceEditCtrlBase::focusOutEvent(event);
+    isControlHeld_ = false;
+    dismissAll();
+}
+
+bool CSourceEditCtrl::viewportEvent(QEvent* event) {
+    if (event->type() == QEvent::Leave) hover(-1);
+    if (event->type() == QEvent::Resize || event->type() == QEvent::Hide) dismissAll();
+    return CSourceEditCtrlBase::viewportEvent(event);
+}
 
 }

@@ -1,8 +1,10 @@
 #pragma once
-// The editor of a source or an expression, which knows what its text means.
+// The editor of a source or an expression, which knows what its text means. It turns keys and the mouse into questions
+// to the code browser, and hands the answers to its tips, its completion and its link.
 
-#include "interfaces/plix.h"
-#include "vexa/editor/control/edit_ctrl_base.h"
+#include "vexa/editor/assistance/completion.h"
+#include "vexa/editor/assistance/definition_link.h"
+#include "vexa/editor/assistance/editor_tips.h"
 
 namespace vexa {
 
@@ -12,9 +14,55 @@ public:
     explicit CSourceEditCtrl(const LanguageDefinition& language, IPlixItem* item = nullptr);
 
     IPlixItem* item() const { return item_.get(); }
+    bool isCompleting() const { return completion_.isOpen(); }
+
+    // item_commands.cpp
+    Ref<IKvFunction> GetScopeAtCaret() const; // the procedure; none while the file is being parsed
 
 private:
+    // What an update of the component is compared with.
+    struct Seen {
+        uint64_t version;
+        int anchor, caret;
+        bool operator==(const Seen&) const = default;
+    };
+
+    void connectParts();
+    void RequestCodeAssist(EKvCodeAssist kind, LONG flags = 0);
+    void ShowQuickInfo(IKvQuickInfo* answer, LONG flags);
+    bool InsertSnippet();
+    void dismissAll();
+    void noteUpdate();
+    void hover(int position);
+    Seen now() const { return {version(), GetAnchor(), GetCurrentPos()}; }
+
+    bool PreTranslateKey(QKeyEvent& event) override;
+    bool hasSomethingToClose() const override { return completion_.isOpen() || tips_.isShown(); }
+    void OnCharAdded(char character) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
+
+    // item_commands.cpp
+    void addCommands();
+    Ref<IKvSrcItem> itemAtCaret();
+    std::string expressionAtCaret();
+    void showCallTree(IKvSrcItem& procedure);
+
     const Ref<IPlixItem> item_;
+    const CodeAssistSettings& settings_;
+    Questions questions_{*this, item_.get()};
+    EditorTips tips_{*this, questions_};
+    Completion completion_{*this, questions_, settings_};
+    DefinitionLink link_{*this};
+
+    Seen seen_ = now();
+    int hovered_ = -1; // the position under the mouse
+    bool isControlHeld_ = false;
+    Listening listening_;
 };
 
 }

@@ -1,0 +1,106 @@
+#include "vexa/editor/assistance/completion.h"
+
+#include "common/model/lists.h"
+#include "system/properties.h"
+#include "vexa/core/preferences.h"
+#include "vexa/editor/assistance/completion_entries.h"
+
+namespace vexa {
+
+static bool isNameCharacter(char character) { return std::isalnum(uint8_t(character)) || character == '_'; }
+
+static bool isPathCharacter(char character) { return !std::strchr("<>:|?*\"\r\n", character); }
+
+Completion::Completion(CSourceEditCtrlBase& editor, const Questions& questions, const CodeAssistSettings& settings)
+    : editor_(editor), questions_(questions), settings_(settings) {
+    editor.changing.listen(listening_, [this](const CSourceEditCtrlBase::Change& change) {
+        if (change.range.start < start_) close();
+    });
+    editor.edited.listen(listening_, [this](int) {
+        followCaret();
+        if (isOpen()) popup_->filter(prefix());
+    });
+}
+
+void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
+    close();
+    if (!answer) return;
+    kind_ = com::get(*answer, &IKvAutoComplete::get_AutoCompleteKind);
+    start_ = questions_.startOf(*answer);
+    if (kind_ == EKvAutoComplete_Word) start_ = wordStart(start_); // that answer is for the caret
+    if (!isWanted(flags) || !isCaretInWord()) return;
+
+    CompletionList list(entriesFor(*answer, *editor_.language()));
+    if (const CompletionEntry* only = flags & ask::alwaysList ? nullptr : list.singleMatch(prefix()))
+        insert(*only, true);
+    else if (list.size() > 0)
+        open(std::move(list));
+}
+
+// The parser names a structure also where a whole one is to be assigned, and offers words everywhere.
+bool Completion::isWanted(LONG flags) const {
+    const std::string before = editor_.GetText({std::max(0, start_ - 2), start_});
+    if (kind_ == EKvAutoComplete_Struct) return before.ends_with('.') || before == "->";
+    return kind_ != EKvAutoComplete_Word || flags & ask::byCommand;
+}
+
+int Completion::wordStart(int position) const {
+    while (isNameCharacter(editor_.GetCharAt(position - 1)))
+        --position;
+    return position;
+}
+
+int Completion::wordEnd() const {
+    const auto belongs = kind_ == EKvAutoComplete_IncludeList ? isPathCharacter : isNameCharacter;
+    int end = start_;
+    while (belongs(editor_.GetCharAt(end)))
+        ++end;
+    return end;
+}
+
+bool Completion::isCaretInWord() const {
+    return start_ <= editor_.GetCurrentPos() && editor_.GetCurrentPos() <= wordEnd();
+}
+
+void Completion::open(CompletionList list) {
+    if (!popup_)
+        popup_ = std::make_unique<CVexaAutoCompleteCtrl>(
+            &editor_, *editor_.language(),
+            [this](const CompletionEntry& entry) { insert(entry, settings_.AutoCompleteOverwrite); });
+    const QPoint corner = editor_.viewport()->mapToGlobal(editor_.PointFromPosition(start_));
+    popup_->open(std::move(list), prefix(), {corner, QSize(0, editor_.TextHeight())});
+}
+
+void Completion::close() {
+    if (isOpen()) popup_->dismiss();
+}
+
+void Completion::followCaret() {
+    if (isOpen() && !isCaretInWord()) close();
+}
+
+void Completion::insert(const CompletionEntry& entry, bool replacesWholeWord) {
+    close();
+    const TextRange word{start_, replacesWholeWord ? wordEnd() : editor_.GetCurrentPos()};
+    const bool isTypedOut = editor_.GetText(word) == entry.name;
+    const std::string text = isTypedOut ? entry.name : entry.name + std::string(parenthesesFor(entry));
+    const auto moveBehind = [&] {
+        const int end = word.start + int(text.size());
+        editor_.MoveCaret(end + (kind_ == EKvAutoComplete_IncludeList && editor_.GetCharAt(end) == '"'));
+    };
+    if (isTypedOut) return moveBehind();
+    const bool isInserted = editor_.edit([&] {
+        editor_.ReplaceRange(word, text);
+        moveBehind();
+    });
+    if (isInserted && text.ends_with('(')) onCallOpened();
+}
+
+std::string_view Completion::parenthesesFor(const CompletionEntry& entry) const {
+    const auto function = entry.item.as<IKvFunction>();
+    if (!function) return "";
+    if (!itemsOf(com::get(*function, &IKvFunction::get_ArgumentList)).empty()) return "(";
+    return codeLanguageOf(editor_.language()->kind) == EKvLang_C ? "()" : "";
+}
+
+}

@@ -1,0 +1,131 @@
+#include "vexa/editor/call_tree/call_nodes.h"
+
+#include "common/model/lists.h"
+#include "system/calls.h"
+#include "system/path.h"
+#include "system/text.h"
+
+namespace vexa {
+
+namespace {
+
+using Below = CallNode::Below;
+constexpr const char* unusedNote = "This item is not used anywhere";
+
+EKvVariable variableKindOf(IKvVariable& variable) { return com::get(variable, &IKvVariable::get_VariableKind); }
+
+std::vector<Ref<IKvVariable>> localsOf(IKvFunction& function) {
+    auto locals = itemsOf(com::get(function, &IKvFunction::get_LocalList));
+    std::erase_if(locals, [](const Ref<IKvVariable>& local) { return variableKindOf(*local) == EKvVariable_Temp; });
+    return locals;
+}
+
+bool isUnusedLocal(const Ref<IKvVariable>& local) {
+    return variableKindOf(*local) != EKvVariable_Arg && isUnused(*local);
+}
+
+bool hasUnusedLocals(IKvFunction& function) { return std::ranges::any_of(localsOf(function), isUnusedLocal); }
+
+std::vector<Ref<IKvFunction>> relativesOf(IKvFunction& function, Below which) {
+    return itemsOf(
+        com::get(function, which == Below::callers ? &IKvFunction::get_CallerList : &IKvFunction::get_CalleeList));
+}
+
+bool isSyscall(const Ref<IKvFunction>& function) { return com::get(*function, &IKvFunction::get_Syscall) != -1; }
+
+ItemLabel labelOf(IKvSrcItem& item, size_t memory) {
+    const auto place = primaryPlaceOf(item);
+    return {nameOf(item), place ? std::string(path::fileNameOf(place->path)) : "",
+            builtModule() ? std::optional(memory) : std::nullopt};
+}
+
+CallNode procedureNode(IKvFunction& function, Below below) {
+    const bool handlesEvent = com::get(function, &IKvFunction::get_Event) != -1;
+    std::string note = !handlesEvent && isUnused(function) ? unusedNote : "";
+    if (hasUnusedLocals(function))
+        note += text::format("%sThis function contains unused variables", note.empty() ? "" : "\n\n");
+    return {.below = below,
+            .item = &function,
+            .label = labelOf(function, com::get(function, &IKvFunction::get_StackFrameSize)),
+            .image = !handlesEvent                                     ? CodeImage::procedure
+                     : com::get(function, &IKvSrcItem::get_Definition) ? CodeImage::event
+                                                                       : CodeImage::unhandledEvent,
+            .isMarked = !note.empty(),
+            .note = note};
+}
+
+CallNode localNode(const Ref<IKvVariable>& local) {
+    const Ref<IKvType> type = com::get(*local, &IKvSrcItem::get_Type);
+    const bool isMarked = isUnusedLocal(local);
+    return {.below = Below::nothing,
+            .item = local,
+            .label = labelOf(*local, type ? com::get(*type, &IKvType::get_Size) : 0),
+            .image = CodeImage::variable,
+            .isMarked = isMarked,
+            .note = isMarked ? unusedNote : ""};
+}
+
+Ref<IKvFunction> findProcedure(const std::string& name) {
+    if (!builtModule()) return FindCodeItem(name).as<IKvFunction>();
+    return com::call(*com::get(*builtModule(), &IKvModule::get_FunctionMgr), &IKvFunctionMgr::FindFunctionByName,
+                     Bstr(name));
+}
+
+// The program database has no declarations: the local is looked for in the parsed procedure.
+std::optional<SourcePlace> sourcePlaceOf(IKvVariable& local) {
+    const Ref<IKvScope> scope = com::get(local, &IKvVariable::get_Scope);
+    const Ref<IKvFunction> built = scope ? com::get(*scope, &IKvScope::get_Function) : nullptr;
+    const auto parsed = built ? FindCodeItem(nameOf(*built)).as<IKvFunction>() : nullptr;
+    if (!parsed) return {};
+    for (const Ref<IKvVariable>& candidate : localsOf(*parsed))
+        if (text::sameName(nameOf(*candidate), nameOf(local))) return primaryPlaceOf(*candidate);
+    const auto heading = primaryPlaceOf(*parsed);
+    const Ref<IKvSrcItem> visible = heading ? FindCodeItem(nameOf(local), heading) : nullptr;
+    return visible ? primaryPlaceOf(*visible) : std::nullopt;
+}
+
+}
+
+std::vector<CallNode> callGroupsOf(const std::string& procedure) {
+    const Ref<IKvFunction> function = findProcedure(procedure);
+    if (!function) return {};
+    const auto group = [&](Below below, const char* title, size_t count, CodeImage image, bool isMarked = false) {
+        return CallNode{below, function, {text::format(title, count)}, image, true, isMarked};
+    };
+    return {
+        group(Below::callers, "Called by (%d)", relativesOf(*function, Below::callers).size(), CodeImage::callers),
+        group(Below::callees, "Calls (%d)", relativesOf(*function, Below::callees).size(), CodeImage::callees),
+        group(Below::locals, "Locals (%d)", localsOf(*function).size(), CodeImage::variable,
+              hasUnusedLocals(*function)),
+    };
+}
+
+bool CallNode::canOpen() const {
+    const auto function = item.as<IKvFunction>();
+    if (!function) return false;
+    return below == Below::locals ? !localsOf(*function).empty()
+                                  : !std::ranges::all_of(relativesOf(*function, below), isSyscall);
+}
+
+std::vector<CallNode> CallNode::children(const BrowserDisplayOptions& options) const {
+    std::vector<CallNode> nodes;
+    const auto function = item.as<IKvFunction>();
+    if (below == Below::locals)
+        std::ranges::transform(localsOf(*function), std::back_inserter(nodes), localNode);
+    else if (function)
+        for (const Ref<IKvFunction>& relative : relativesOf(*function, below))
+            if (!isSyscall(relative)) nodes.push_back(procedureNode(*relative, below));
+    std::ranges::stable_sort(nodes, [&](const CallNode& first, const CallNode& second) {
+        return comesBefore(first.label, second.label, options);
+    });
+    return nodes;
+}
+
+std::optional<SourcePlace> CallNode::definition() const {
+    if (!builtModule()) return primaryPlaceOf(*item);
+    if (const auto local = item.as<IKvVariable>()) return sourcePlaceOf(*local);
+    const Ref<IKvSrcItem> parsed = FindCodeItem(nameOf(*item));
+    return parsed ? primaryPlaceOf(*parsed) : std::nullopt;
+}
+
+}

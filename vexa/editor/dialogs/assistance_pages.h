@@ -1,0 +1,10 @@
+#pragma once
+// The preferences for the code assistance of each language.
+
+namespace vexa {
+
+class CVEXAApp;
+
+void installAssistancePages(CVEXAApp& application);
+
+}

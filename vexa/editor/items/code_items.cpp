@@ -1,0 +1,77 @@
+#include "vexa/editor/items/code_items.h"
+
+#include "system/calls.h"
+#include "system/text.h"
+#include "vexa/shell/application.h"
+
+namespace vexa {
+
+SourcePlace placeOf(IKvSrcPos& position) {
+    return {com::get(position, &IKvSrcPos::get_FilePath), com::get(position, &IKvSrcPos::get_Line),
+            com::get(position, &IKvSrcPos::get_Col)};
+}
+
+std::optional<SourcePlace> placeOf(IKvDecl* declaration) {
+    const Ref<IKvSrcPos> position = declaration ? com::get(*declaration, &IKvDecl::get_SrcPos) : nullptr;
+    return position ? std::optional(placeOf(*position)) : std::nullopt;
+}
+
+std::optional<SourcePlace> primaryPlaceOf(IKvSrcItem& item) {
+    return placeOf(com::get(item, &IKvSrcItem::get_PrimaryDecl).get());
+}
+
+std::string nameOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Name); }
+
+EKvSrcItem kindOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Kind); }
+
+EKvType typeKindOf(IKvSrcItem& item) {
+    const Ref<IKvType> type = com::get(item, &IKvSrcItem::get_Type);
+    return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void;
+}
+
+bool isUnused(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Usage) == EKvSrcItemUsage_None; }
+
+std::string GetQualifiedName(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_FullName); }
+
+Ref<IKvSrcItem> FindCodeItem(std::string_view name, const std::optional<SourcePlace>& place) {
+    const Ref<IKvSuperModule> all = com::get(*app().browser, &IKvBrowser::get_SuperModule);
+    if (!place) return com::call(*all, &IKvSuperModule::FindGlobalItem, Bstr(name));
+    return com::call(*all, &IKvSuperModule::FindItem, Bstr(place->path), place->line, place->column, Bstr(name));
+}
+
+Ref<IKvSrcItem> GetExpressionAtPosition(std::string_view name, const std::optional<SourcePlace>& place) {
+    const std::vector<std::string> parts = text::split(name, '.');
+    Ref<IKvSrcItem> item = parts.empty() ? nullptr : FindCodeItem(parts[0], place);
+    for (size_t index = 1; index < parts.size(); ++index) {
+        const auto object = item.as<IKvObject>();
+        const Ref<IKvSrcItem> member =
+            object ? com::call(*object, &IKvObject::FindMember, Bstr(parts[index])) : nullptr;
+        if (!member) break;
+        item = member;
+    }
+    return item;
+}
+
+IKvModule* builtModule() { return app().session.state() >= State::built ? app().database.module() : nullptr; }
+
+std::string declarationTip(IKvSrcItem& item, const LanguageDefinition& language, LONG valueFormat, LONG boldArgument) {
+    return com::call(*language.formatter, &IKvLangFormatter::FormatItem, &item, nullptr,
+                     valueFormat | EKvFormat_Tooltip, boldArgument);
+}
+
+void showPlace(const SourcePlace& place) {
+    if (app().documents.ShowSourceLine(place.path, place.line, {.centre = true, .animate = true}))
+        app().documents.FocusActiveView();
+}
+
+// What its own file only declares may be defined in another.
+void GoToDefinition(IKvSrcItem& item) {
+    Ref<IKvDecl> declaration = com::get(item, &IKvSrcItem::get_PrimaryDecl);
+    if (declaration && com::get(*declaration, &IKvDecl::get_Kind) != EKvDecl_Definition)
+        if (const Ref<IKvSrcItem> global = FindCodeItem(GetQualifiedName(item)))
+            if (const Ref<IKvDecl> definition = com::get(*global, &IKvSrcItem::get_Definition))
+                declaration = definition;
+    if (const auto place = placeOf(declaration.get())) showPlace(*place);
+}
+
+}

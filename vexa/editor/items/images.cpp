@@ -1,0 +1,74 @@
+#include "vexa/editor/items/images.h"
+
+#include "common/look/look.h"
+
+#include <QPainter>
+#include <map>
+
+namespace vexa {
+
+namespace {
+
+constexpr QColor code{142, 68, 173}, data = look::colours::accent, types{211, 110, 0}, platform{0, 131, 143};
+constexpr QColor unused = look::colours::disabledText;
+
+QIcon draw(CodeImage image) {
+    switch (image) {
+    case CodeImage::none: break;
+    case CodeImage::object: return look::icon("code-class", platform);
+    case CodeImage::unusedObject: return look::icon("code-class", unused);
+    case CodeImage::procedure: return look::icon("code-function", code);
+    case CodeImage::syscall:
+    case CodeImage::method: return look::icon("code-function", platform);
+    case CodeImage::unusedSyscall:
+    case CodeImage::unusedMethod: return look::icon("code-function", unused);
+    case CodeImage::event: return look::icon("flash", look::colours::waiting);
+    case CodeImage::unhandledEvent: return look::icon("flash", unused);
+    case CodeImage::property: return look::icon("configure", platform);
+    case CodeImage::unusedProperty: return look::icon("configure", unused);
+    case CodeImage::variable: return look::icon("code-variable", data);
+    case CodeImage::type: return look::icon("code-typedef", types);
+    case CodeImage::unusedType: return look::icon("code-typedef", unused);
+    case CodeImage::enumeration: return look::icon("enum", types);
+    case CodeImage::constant: return look::icon("code-context", look::colours::good);
+    case CodeImage::unusedConstant: return look::icon("code-context", unused);
+    case CodeImage::callers: return look::icon("go-jump-declaration", code);
+    case CodeImage::callees: return look::icon("go-jump-definition", code);
+    case CodeImage::project: return look::icon("project-development");
+    case CodeImage::folder: return look::icon("folder");
+    }
+    return {};
+}
+
+}
+
+QIcon codeIcon(CodeImage image, bool isMarked) {
+    // Never destroyed: pictures can't outlive the application.
+    static auto& icons = *new std::map<std::pair<CodeImage, bool>, QIcon>;
+    const auto [entry, isNew] = icons.try_emplace({image, isMarked});
+    if (isNew) entry->second = isMarked ? withMark(codeIcon(image)) : draw(image);
+    return entry->second;
+}
+
+// A yellow triangle with an exclamation mark.
+QIcon withMark(const QIcon& icon) {
+    QIcon marked;
+    for (const int size : {16, 32, 48}) {
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        icon.paint(&painter, picture.rect());
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(size / 16.0, size / 16.0);
+        painter.setPen(QPen(look::colours::paper, 1, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.setBrush(QColor(253, 188, 25));
+        painter.drawPolygon(QPolygonF({{10.5, 5}, {16.5, 16.5}, {4.5, 16.5}}));
+        painter.fillRect(QRectF(10, 9, 1, 4), look::colours::text);
+        painter.fillRect(QRectF(10, 14, 1, 1), look::colours::text);
+        painter.end();
+        marked.addPixmap(picture);
+    }
+    return marked;
+}
+
+}

@@ -1,0 +1,136 @@
+#include "vexa/editor/tips/value_tip.h"
+
+#include "common/kpp/format/value_formatter.h"
+#include "system/calls.h"
+#include "vexa/shell/application.h"
+
+namespace vexa {
+
+namespace {
+
+constexpr size_t longestText = 256;
+
+class COnWatchComplete : public com::Object<IKvOnWatchComplete> {
+public:
+    explicit COnWatchComplete(std::function<void(IKvWatchValue&)> succeeded) : succeeded_(std::move(succeeded)) {}
+
+    HRESULT OnWatchComplete(HRESULT result, IKvWatchValue* value) override {
+        return result == S_OK && value ? com::guard([&] { succeeded_(*value); }) : S_OK;
+    }
+
+private:
+    const std::function<void(IKvWatchValue&)> succeeded_;
+};
+
+template <class Face> Ref<Face> createFrom(IClassFactory& factory) {
+    Ref<Face> made;
+    com::check(factory.CreateInstance(nullptr, Face::iid, reinterpret_cast<void**>(made.put())));
+    return made;
+}
+
+Ref<IKvWatch> compile(const std::string& expression, const LanguageDefinition& language, IKvModule& database) {
+    const auto watch = createFrom<IKvWatch>(*app().watches);
+    com::check(watch->put_LangFormatter(language.formatter.get()));
+    com::check(createFrom<IKvWatchCompiler>(*language.watchCompilers)
+                   ->Compile(Bstr(expression), com::get(database, &IKvModule::get_TypeMgr).get(),
+                             watch.as<IKvWatchProgram>().get()));
+    return watch;
+}
+
+EKvType kindOf(const Ref<IKvType>& type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
+
+// Of the others the declaration says more.
+bool hasValueToShow(const Ref<IKvType>& type) {
+    switch (kindOf(type)) {
+    case EKvType_Array:
+        return com::get(*type, &IKvType::get_Size) <= longestText &&
+               kindOf(com::get(*type.as<IKvArrayType>(), &IKvArrayType::get_BaseType)) == EKvType_Int8;
+    case EKvType_Void:
+    case EKvType_ArrayB:
+    case EKvType_Struct:
+    case EKvType_Union:
+    case EKvType_StructB:
+    case EKvType_Function: return false;
+    default: return true;
+    }
+}
+
+std::string valueHtml(IKvValue& value) {
+    BYTE* bytes = nullptr;
+    com::check(value.get__Data(&bytes));
+    return kpp::ValueText({bytes, com::get(value, &IKvValue::get_DataSize)},
+                          app().preferences.WatchValueFormat | EKvFormat_Html | EKvFormat_ExtendedInfo,
+                          com::get(value, &IKvValue::get_Type).get());
+}
+
+std::optional<SourcePlace> placeOf(const Ref<IKvSrcAnchor>& anchor) {
+    const Ref<IKvSrcPos> position = anchor ? com::get(*anchor, &IKvSrcAnchor::get_SrcPos) : nullptr;
+    return position ? std::optional(vexa::placeOf(*position)) : std::nullopt;
+}
+
+// The name was looked up where the program stands, and may mean something else where the mouse is.
+std::string scopeNote(IKvWatchValue& value, const std::optional<SourcePlace>& hovered) {
+    const auto variable = com::get(value, &IKvWatchValue::get_SrcItem).as<IKvVariable>();
+    const Ref<IKvScope> scope = variable ? com::get(*variable, &IKvVariable::get_Scope) : nullptr;
+    if (!scope || !hovered) return {};
+    const auto begin = placeOf(com::get(*scope, &IKvScope::get_Begin));
+    const auto end = placeOf(com::get(*scope, &IKvScope::get_End));
+    if (begin && end && liesBetween(*hovered, *begin, *end)) return {};
+    return com::get(*scope, &IKvScope::get_Level)
+               ? "<br><br><i>This value belongs to a variable from a different scope</i>"
+               : "<br><br><i>This value belongs to a global variable</i>";
+}
+
+}
+
+bool liesBetween(const SourcePlace& place, const SourcePlace& begin, const SourcePlace& end) {
+    const auto order = [](const SourcePlace& of) { return std::pair(of.line, of.column); };
+    return place.path == end.path && order(begin) <= order(place) && order(place) <= order(end);
+}
+
+bool ValueTip::start(const std::string& expression, const std::optional<SourcePlace>& place,
+                     const LanguageDefinition& language, Show show) {
+    return start({expression, place, language, std::move(show)});
+}
+
+bool ValueTip::start(const Evaluation& evaluation) {
+    cancel();
+    IKvModule* database = app().database.module();
+    if (!database) return false;
+    const auto& standing = app().executionPoint.place();
+    try {
+        const Ref<IKvWatch> watch = compile(evaluation.expression, evaluation.language, *database);
+        const Ref<IKvWatchValue> prepared =
+            com::call(*watch, &IKvWatch::Prepare, database, standing ? standing->scopeAddress() : KV_NONE);
+        if (!hasValueToShow(com::get(*prepared, &IKvWatchValue::get_Type))) return false;
+        watch_ = watch;
+        const auto sink = com::make<COnWatchComplete>(
+            [this, evaluation](IKvWatchValue& result) { OnWatchComplete(evaluation, result); });
+        com::check(watch->Fetch(app().memory.get(), sink.get()));
+        return true;
+    } catch (const com::ComError&) {
+        return false;
+    }
+}
+
+void ValueTip::cancel() {
+    if (const Ref<IKvWatch> watch = std::exchange(watch_, nullptr)) watch->Cancel();
+}
+
+void ValueTip::OnWatchComplete(const Evaluation& evaluation, IKvWatchValue& result) {
+    const Ref<IKvValue> value = com::get(result, &IKvWatchValue::get_Value);
+    if (!value) return;
+    const EKvType kind = kindOf(com::get(*value, &IKvValue::get_Type));
+    const std::string note = scopeNote(result, evaluation.place);
+    if (!evaluation.pointer.empty())
+        return evaluation.show(evaluation.pointer + (kind == EKvType_String ? " -&gt;<br><br>" : " -&gt; ") +
+                               valueHtml(*value) + note);
+
+    const std::string html = com::call(*evaluation.language.formatter, &IKvLangFormatter::Format,
+                                       com::get(result, &IKvWatchValue::get_Type).get(), Bstr(evaluation.expression),
+                                       Bstr(valueHtml(*value)), EKvFormat_Tooltip);
+    if (kind != EKvType_Pointer) return evaluation.show(html + note);
+    start({"*" + evaluation.expression, evaluation.place, evaluation.language, evaluation.show, html});
+}
+
+}
