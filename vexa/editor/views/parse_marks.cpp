@@ -41,10 +41,9 @@ void ParseMarks::attach(bool isSameAsFile) {
     const auto file = browserFileOf(item_);
     if (!file) return;
     com::check(file->put_Reader(reader_.get()));
-    if (!isSameAsFile) com::check(file->Invalidate(0));
-    if (!com::get(*file, &IKvBrowserFile::get_IsModuleReady)) return; // its events will come
+    if (!isSameAsFile) return void(com::check(file->Invalidate(0))); // the events of its parses will come
     MarkDelimiters();
-    markModule(*file);
+    if (com::get(*file, &IKvBrowserFile::get_IsModuleReady)) markModule(*file); // or its event will come
 }
 
 void ParseMarks::detach(bool isSameAsFile) {

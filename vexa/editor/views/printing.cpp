@@ -1,6 +1,7 @@
 #include "vexa/editor/views/printing.h"
 
 #include "common/look/qt_text.h"
+#include "system/path.h"
 #include "vexa/editor/component/fonts.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/shell/application.h"
@@ -149,7 +150,7 @@ void print(const Editor& editor, const std::string& path, QPrinter& printer) {
 
 void askAndPrint(const Editor& editor, const std::string& path) {
     QPrinter& printer = app().one<ApplicationPrinter>();
-    printer.setDocName(toQt(path));
+    printer.setDocName(toQt(path::fileNameOf(path))); // of which the dialog makes the name of a PDF file
     printer.setFromTo(1, 1);
     printer.setPrintRange(editor.hasSelection() ? QPrinter::Selection : QPrinter::AllPages);
     QPrintDialog dialog(&printer, &app().frame());
