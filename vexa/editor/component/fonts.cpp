@@ -18,15 +18,4 @@ QFont editorFont() {
     return fixedFont(toQt(settings.EditorFont), settings.EditorFontSize);
 }
 
-QFont fontOf(const StoredFont& stored) {
-    QFont font;
-    if (*stored.face) font.setFamily(toQt(std::string_view(stored.face, strnlen(stored.face, sizeof stored.face))));
-    if (stored.height) font.setPointSizeF(std::abs(double(stored.height)) * 72 / 96);
-    if (stored.weight) font.setWeight(QFont::Weight(std::clamp(stored.weight, 1, 1000)));
-    font.setItalic(stored.isItalic);
-    font.setUnderline(stored.isUnderlined);
-    font.setStrikeOut(stored.isStruckOut);
-    return font;
-}
-
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "vexa/core/page_setup.h"
-
 #include <QFont>
 
 namespace vexa {
@@ -10,7 +8,5 @@ namespace vexa {
 QFont fixedFont(const QString& family, int points);
 
 QFont editorFont(); // as the preferences have it
-
-QFont fontOf(const StoredFont& stored);
 
 }

@@ -137,6 +137,18 @@ TEST_F(Marks, FollowTheProgram) {
     press(Qt::Key_F11, Qt::ControlModifier);
     ASSERT_TRUE(standsOn(4));
 
+    struct : Disassembly {
+        void ShowInDisassembly(uint32_t address) override { shown = address; }
+        uint32_t shown = 0;
+    } disassembly;
+    app().disassembly = &disassembly;
+    const QPoint point = editor().PointFromPosition(editor().GetCurrentPos()) + QPoint(2, 2);
+    QTest::mouseClick(editor().viewport(), Qt::LeftButton, {}, point);
+    QTest::mouseDClick(editor().viewport(), Qt::LeftButton, Qt::ControlModifier, point);
+    EXPECT_TRUE(eventually([&] { return disassembly.shown == app().executionPoint.place()->address; }));
+    app().disassembly = nullptr;
+    editor().GotoLine(4);
+
     editor().HighlightMatches("n");
     press(Qt::Key_Escape);
     EXPECT_EQ(app().session.state(), State::stopped);

@@ -204,7 +204,7 @@ TEST_F(Typing, RandomKeysAreUndoneToTheByte) {
     const Command commands[] = {
         Command::cut,     Command::paste,     Command::undo,           Command::redo,
         Command::comment, Command::uncomment, Command::toggleBookmark, Command::toggleBreakpoint};
-    const char* wanted = getenv("RANDOM_KEYS");
+    const char* wanted = getenv("RANDOM_KEYS"); // for a longer run
     for (int count = wanted ? atoi(wanted) : 2000; count > 0; --count) {
         if (const auto kind = random() % 10; kind < 7)
             type(characters.substr(random() % characters.size(), 1));

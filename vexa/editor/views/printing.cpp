@@ -7,6 +7,7 @@
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/wait_cursor.h"
+#include "vexa/shell/widgets/stored_font.h"
 
 #include <QDialogButtonBox>
 #include <QPainter>
@@ -29,7 +30,7 @@ struct ApplicationPrinter : QPrinter {
 class Band {
 public:
     Band(const PageSetup::Line& line, const QPrinter& printer)
-        : line_(line), font_(fontOf(line.font), &printer),
+        : line_(line), font_(toQFont(line.font), &printer),
           height_(line.format.empty() ? 0 : QFontMetrics(font_, &printer).lineSpacing()) {}
 
     int height() const { return height_; }
@@ -107,11 +108,16 @@ private:
         copy_.load(text);
         copy_.send(Editor::SCI_SETPRINTCOLOURMODE, Editor::SC_PRINT_BLACKONWHITE);
         copy_.send(Editor::SCI_SETPRINTWRAPMODE, Editor::SC_WRAP_WORD);
+        copy_.send(Editor::SCI_SETEXTRADESCENT, leading());
     }
+
+    // Without it the paper of the next line covers underscores.
+    int leading() const { return printer_.resolution() / 72; }
 
     bool hasRoom() const {
         const QFontMetrics metrics(editorFont(), &printer_);
-        return body_.height() > metrics.lineSpacing() && body_.width() > metrics.horizontalAdvance("99999 WW");
+        return body_.height() > metrics.lineSpacing() + leading() &&
+               body_.width() > metrics.horizontalAdvance("99999 WW");
     }
 
     void drawBands(QPainter& painter, int page) const {
