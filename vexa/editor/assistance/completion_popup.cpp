@@ -32,7 +32,7 @@ public:
     explicit RowPainter(Rows* rows) : QStyledItemDelegate(rows), list_(rows->list) {}
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
-        return QStyledItemDelegate::sizeHint(option, index) + QSize(12, 4);
+        return QStyledItemDelegate::sizeHint(option, index) + QSize(12, 0);
     }
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         QStyledItemDelegate::paint(painter, option, index);
@@ -52,6 +52,7 @@ CVexaAutoCompleteCtrl::CVexaAutoCompleteCtrl(QWidget* owner, const LanguageDefin
     setFocusPolicy(Qt::NoFocus);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setUniformItemSizes(true);
+    setIconSize({16, 16});
     setModel(rows_);
     setItemDelegate(new RowPainter(rows_));
     connect(this, &QListView::doubleClicked, [this] { app().attempt([this] { chooseSelected(); }); });
@@ -98,7 +99,7 @@ void CVexaAutoCompleteCtrl::fit() {
     const QSize row = sizeHintForIndex(rows_->index(widestRow()));
     const QSize size(row.width() + (scrolls ? verticalScrollBar()->sizeHint().width() : 0) + 2 * frameWidth(),
                      row.height() * std::min(count, mostRows) + 2 * frameWidth());
-    const int pictureWidth = style()->pixelMetric(QStyle::PM_SmallIconSize) + 10;
+    const int pictureWidth = iconSize().width() + 10;
     setFixedSize(size);
     move(placeBeside(word_.translated(-pictureWidth, 0), size, screenAround(word_.bottomLeft())));
 }

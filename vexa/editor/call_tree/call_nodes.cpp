@@ -33,8 +33,28 @@ std::vector<Ref<IKvFunction>> relativesOf(IKvFunction& function, Below which) {
 
 bool isSyscall(const Ref<IKvFunction>& function) { return com::get(*function, &IKvFunction::get_Syscall) != -1; }
 
+// The program database has no declarations: the local is looked for in the parsed procedure.
+std::optional<SourcePlace> sourcePlaceOf(IKvVariable& local) {
+    const Ref<IKvScope> scope = com::get(local, &IKvVariable::get_Scope);
+    const Ref<IKvFunction> built = scope ? com::get(*scope, &IKvScope::get_Function) : nullptr;
+    const auto parsed = built ? FindCodeItem(nameOf(*built)).as<IKvFunction>() : nullptr;
+    if (!parsed) return {};
+    for (const Ref<IKvVariable>& candidate : localsOf(*parsed))
+        if (text::sameName(nameOf(*candidate), nameOf(local))) return primaryPlaceOf(*candidate);
+    const auto heading = primaryPlaceOf(*parsed);
+    const Ref<IKvSrcItem> visible = heading ? FindCodeItem(nameOf(local), heading) : nullptr;
+    return visible ? primaryPlaceOf(*visible) : std::nullopt;
+}
+
+std::optional<SourcePlace> definitionOf(IKvSrcItem& item) {
+    if (!builtModule()) return primaryPlaceOf(item);
+    if (const auto local = Ref(&item).as<IKvVariable>()) return sourcePlaceOf(*local);
+    const Ref<IKvSrcItem> parsed = FindCodeItem(nameOf(item));
+    return parsed ? primaryPlaceOf(*parsed) : std::nullopt;
+}
+
 ItemLabel labelOf(IKvSrcItem& item, size_t memory) {
-    const auto place = primaryPlaceOf(item);
+    const auto place = definitionOf(item);
     return {nameOf(item), place ? std::string(path::fileNameOf(place->path)) : "",
             builtModule() ? std::optional(memory) : std::nullopt};
 }
@@ -69,19 +89,6 @@ Ref<IKvFunction> findProcedure(const std::string& name) {
     if (!builtModule()) return FindCodeItem(name).as<IKvFunction>();
     return com::call(*com::get(*builtModule(), &IKvModule::get_FunctionMgr), &IKvFunctionMgr::FindFunctionByName,
                      Bstr(name));
-}
-
-// The program database has no declarations: the local is looked for in the parsed procedure.
-std::optional<SourcePlace> sourcePlaceOf(IKvVariable& local) {
-    const Ref<IKvScope> scope = com::get(local, &IKvVariable::get_Scope);
-    const Ref<IKvFunction> built = scope ? com::get(*scope, &IKvScope::get_Function) : nullptr;
-    const auto parsed = built ? FindCodeItem(nameOf(*built)).as<IKvFunction>() : nullptr;
-    if (!parsed) return {};
-    for (const Ref<IKvVariable>& candidate : localsOf(*parsed))
-        if (text::sameName(nameOf(*candidate), nameOf(local))) return primaryPlaceOf(*candidate);
-    const auto heading = primaryPlaceOf(*parsed);
-    const Ref<IKvSrcItem> visible = heading ? FindCodeItem(nameOf(local), heading) : nullptr;
-    return visible ? primaryPlaceOf(*visible) : std::nullopt;
 }
 
 }
@@ -121,11 +128,6 @@ std::vector<CallNode> CallNode::children(const BrowserDisplayOptions& options) c
     return nodes;
 }
 
-std::optional<SourcePlace> CallNode::definition() const {
-    if (!builtModule()) return primaryPlaceOf(*item);
-    if (const auto local = item.as<IKvVariable>()) return sourcePlaceOf(*local);
-    const Ref<IKvSrcItem> parsed = FindCodeItem(nameOf(*item));
-    return parsed ? primaryPlaceOf(*parsed) : std::nullopt;
-}
+std::optional<SourcePlace> CallNode::definition() const { return definitionOf(*item); }
 
 }

@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QGraphicsDropShadowEffect>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
@@ -57,11 +58,16 @@ CCallTree::CCallTree() : QFrame(&app().frame()), tree_(new QTreeWidget) {
     setFrameShape(StyledPanel);
     setAutoFillBackground(true);
     setCursor(Qt::ArrowCursor);
+    auto* shadow = new QGraphicsDropShadowEffect;
+    shadow->setBlurRadius(14);
+    shadow->setOffset(0, 2);
+    shadow->setColor({0, 0, 0, 90});
+    setGraphicsEffect(shadow);
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
     column->addWidget(makeCaption());
-    column->addWidget(tree_);
+    column->addWidget(tree_, 1);
 
     tree_->setAccessibleName("Call Tree");
     tree_->setFrameShape(NoFrame);
@@ -153,10 +159,16 @@ QSize CCallTree::rowsSize() const {
 
 void CCallTree::fit() {
     const QSize caption = layout()->itemAt(0)->sizeHint(), border(2 * frameWidth(), 2 * frameWidth());
-    const QSize rows = rowsSize().expandedTo({caption.width(), 0});
+    const QSize rows = rowsSize().expandedTo({24 * fontMetrics().averageCharWidth(), 0});
+    const QSize whole = rows + QSize(0, caption.height() + 2) + border;
+    const QRect place =
+        fitInside(wanted_, whole, parentWidget()->size(), style()->pixelMetric(QStyle::PM_ScrollBarExtent));
+    // A bar that is left from a smaller size would take the room that makes it needless.
+    const Qt::ScrollBarPolicy bars = place.size() == whole ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded;
+    tree_->setHorizontalScrollBarPolicy(bars);
+    tree_->setVerticalScrollBarPolicy(bars);
     tree_->setColumnWidth(0, rows.width());
-    setGeometry(fitInside(wanted_, rows + QSize(0, caption.height() + 2) + border, parentWidget()->size(),
-                          style()->pixelMetric(QStyle::PM_ScrollBarExtent)));
+    setGeometry(place);
 }
 
 // Not over the lines and buttons before it.

@@ -12,6 +12,30 @@ namespace {
 constexpr QColor code{142, 68, 173}, data = look::colours::accent, types{211, 110, 0}, platform{0, 131, 143};
 constexpr QColor unused = look::colours::disabledText;
 
+// Painted on a square of 16 units, for every scale of the screen.
+QIcon painted(const std::function<void(QPainter&)>& paint) {
+    QIcon icon;
+    for (const int size : {16, 32, 48}) {
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(size / 16.0, size / 16.0);
+        paint(painter);
+        painter.end();
+        icon.addPixmap(picture);
+    }
+    return icon;
+}
+
+// The theme has no picture for a constant.
+QIcon pi(const QColor& colour) {
+    return painted([&](QPainter& painter) {
+        for (const QRect stroke : {QRect(3, 4, 10, 1), QRect(5, 4, 1, 9), QRect(10, 4, 1, 9), QRect(10, 12, 3, 1)})
+            painter.fillRect(stroke, colour);
+    });
+}
+
 QIcon draw(CodeImage image) {
     switch (image) {
     case CodeImage::none: break;
@@ -30,8 +54,8 @@ QIcon draw(CodeImage image) {
     case CodeImage::type: return look::icon("code-typedef", types);
     case CodeImage::unusedType: return look::icon("code-typedef", unused);
     case CodeImage::enumeration: return look::icon("enum", types);
-    case CodeImage::constant: return look::icon("code-context", look::colours::good);
-    case CodeImage::unusedConstant: return look::icon("code-context", unused);
+    case CodeImage::constant: return pi(look::colours::good);
+    case CodeImage::unusedConstant: return pi(unused);
     case CodeImage::callers: return look::icon("go-jump-declaration", code);
     case CodeImage::callees: return look::icon("go-jump-definition", code);
     case CodeImage::project: return look::icon("project-development");
@@ -52,23 +76,14 @@ QIcon codeIcon(CodeImage image, bool isMarked) {
 
 // A yellow triangle with an exclamation mark.
 QIcon withMark(const QIcon& icon) {
-    QIcon marked;
-    for (const int size : {16, 32, 48}) {
-        QPixmap picture(size, size);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        icon.paint(&painter, picture.rect());
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(size / 16.0, size / 16.0);
+    return painted([&](QPainter& painter) {
+        painter.drawPixmap(0, 0, 16, 16, icon.pixmap({painter.device()->width(), painter.device()->height()}, 1));
         painter.setPen(QPen(look::colours::paper, 1, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         painter.setBrush(QColor(253, 188, 25));
         painter.drawPolygon(QPolygonF({{10.5, 5}, {16.5, 16.5}, {4.5, 16.5}}));
-        painter.fillRect(QRectF(10, 9, 1, 4), look::colours::text);
-        painter.fillRect(QRectF(10, 14, 1, 1), look::colours::text);
-        painter.end();
-        marked.addPixmap(picture);
-    }
-    return marked;
+        painter.fillRect(10, 9, 1, 4, look::colours::text);
+        painter.fillRect(10, 14, 1, 1, look::colours::text);
+    });
 }
 
 }

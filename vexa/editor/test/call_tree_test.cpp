@@ -1,0 +1,127 @@
+#include "vexa/editor/call_tree/call_nodes.h"
+#include "vexa/editor/call_tree/call_tree.h"
+#include "vexa/editor/test/assisting.h"
+
+#include <QTreeWidget>
+
+namespace vexa {
+namespace {
+
+TEST(ItemLabels, FollowTheDisplayOptions) {
+    using Options = BrowserDisplayOptions;
+    const std::pair<Options, const char*> cases[] = {
+        {{}, "Z (1 Byte), a, b (12 Bytes), "},
+        {{Options::byName, true, true, false}, "b @ a.kbs, a, Z @ z.kbs, "},
+        {{Options::byFileName, false, true}, "a, a.kbs: b (12 Bytes), z.kbs: Z (1 Byte), "},
+        {{Options::byMemoryUsage}, "Z (1 Byte), b (12 Bytes), a, "},
+        {{Options::byMemoryUsage, true}, "b (12 Bytes), Z (1 Byte), a, "},
+    };
+    for (const auto& [options, expected] : cases) {
+        std::vector<ItemLabel> labels{{"a"}, {"b", "a.kbs", 12}, {"Z", "z.kbs", 1}};
+        std::ranges::sort(labels, std::bind(comesBefore, std::placeholders::_1, std::placeholders::_2, options));
+        std::string texts;
+        for (const ItemLabel& label : labels)
+            texts += MakeBrowserLabel(label, options) + ", ";
+        EXPECT_EQ(texts, expected);
+    }
+}
+
+TEST(CallTreePlace, IsInsideTheMainWindow) {
+    EXPECT_EQ(fitInside({50, 50}, {100, 100}, {800, 600}, 14), QRect(50, 50, 100, 100));
+    EXPECT_EQ(fitInside({750, 550}, {100, 100}, {800, 600}, 14), QRect(700, 500, 100, 100));
+    EXPECT_EQ(fitInside({50, 50}, {100, 900}, {800, 600}, 14), QRect(50, 0, 114, 600));
+    EXPECT_EQ(fitInside({50, 50}, {900, 100}, {800, 600}, 14), QRect(0, 50, 800, 114));
+}
+
+class CallTree : public Assisting {
+protected:
+    CallTree() {
+        open({{"main.kbs", R"(Sub leaf(ignored As Byte)
+End Sub
+Sub middle()
+Dim spare As Long
+Dim used As Byte
+used = 1
+leaf(used)
+sys.debugprint(str(used))
+End Sub
+Sub lonely()
+middle() ' here
+End Sub
+Sub starter()
+middle()
+End Sub
+Sub on_sys_init()
+starter()
+End Sub
+)"}});
+    }
+
+    // "Calls (1) { leaf! }": a mark is a "!".
+    static std::string outline(const std::vector<CallNode>& nodes) {
+        std::string text;
+        for (const CallNode& node : nodes) {
+            text += node.label.name + (node.isMarked ? "! " : " ");
+            if (node.canOpen()) text += "{ " + outline(node.children({})) + "} ";
+        }
+        return text;
+    }
+    static QTreeWidget& tree() { return widgetNamed<QTreeWidget>(app().frame(), "Call Tree"); }
+    void showTree() {
+        editor().MoveCaret(positionOf("middle() '"));
+        ASSERT_TRUE(ide.run(Command::showCallTree));
+        ASSERT_TRUE(tree().isVisible() && tree().hasFocus());
+    }
+    static void goTo(int group, int row) {
+        tree().topLevelItem(group)->setExpanded(true);
+        const QRect place = tree().visualItemRect(tree().topLevelItem(group)->child(row));
+        EXPECT_TRUE(tree().viewport()->rect().contains(place));
+        QTest::mouseDClick(tree().viewport(), Qt::LeftButton, {}, place.center());
+    }
+};
+
+TEST_F(CallTree, ListsCallersCalleesAndLocals) {
+    EXPECT_EQ(outline(callGroupsOf("middle")), "Called by (2) { lonely! starter { on_sys_init } } Calls (1) { leaf } "
+                                               "Locals (2)! { spare! used } ");
+    EXPECT_EQ(outline(callGroupsOf("nobody")), "");
+    ide.run(Command::build);
+    ASSERT_TRUE(ide.waitFor(State::built));
+    const std::vector<CallNode> groups = callGroupsOf("middle");
+    EXPECT_THAT(outline(groups), testing::AllOf(testing::HasSubstr(" starter { on_sys_init } }"),
+                                                testing::EndsWith("{ leaf } Locals (2)! { spare! used } ")));
+    EXPECT_EQ(MakeBrowserLabel(groups[2].children({}).at(0).label, {.showFileNames = true}),
+              "spare @ main.kbs (4 Bytes)");
+}
+
+TEST_F(CallTree, LeadsToDefinitionsBeforeAndAfterABuild) {
+    for (int round = 0; round < 2; ++round) {
+        for (const auto& [group, row, line] : {std::tuple{1, 0, 0}, {2, 1, 4}}) {
+            showTree();
+            goTo(group, row);
+            EXPECT_EQ(editor().GetCurrentLine(), line) << round;
+            EXPECT_FALSE(tree().isVisible());
+        }
+        ide.run(Command::build);
+        ASSERT_TRUE(ide.waitFor(State::built));
+    }
+}
+
+TEST_F(CallTree, GoesWithEscapeOrAClickOutside) {
+    showTree();
+    QTest::keyClick(&tree(), Qt::Key_Escape);
+    EXPECT_FALSE(tree().isVisible());
+    EXPECT_TRUE(editor().hasFocus());
+
+    int hidden = 0;
+    ASSERT_TRUE(GetCallTree().Show({5000, 5000}, "middle", [&] { ++hidden; }));
+    tree().topLevelItem(0)->setExpanded(true);
+    EXPECT_TRUE(app().frame().rect().contains(GetCallTree().geometry()));
+    QTest::mouseClick(&app().frame().status(), Qt::LeftButton, {}, {3, 3});
+    EXPECT_FALSE(tree().isVisible());
+    showTree();
+    GetCallTree().Hide();
+    EXPECT_EQ(hidden, 1);
+}
+
+}
+}

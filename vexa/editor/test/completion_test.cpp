@@ -1,0 +1,189 @@
+#include "vexa/editor/assistance/completion_list.h"
+#include "vexa/editor/assistance/snippets.h"
+#include "vexa/editor/control/source_edit_ctrl.h"
+#include "vexa/editor/dialogs/watch_entry_dialog.h"
+#include "vexa/editor/test/assisting.h"
+
+#include <QComboBox>
+
+namespace vexa {
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+TEST(CompletionList, OrdersAndNarrowsDown) {
+    const auto entry = [](const char* name, bool isMember = false) {
+        return CompletionEntry{name, CodeImage::none, nullptr, isMember, isMember};
+    };
+    CompletionList list({entry("beta"), entry("ZED", true), entry("Bar"), entry("BEE", true), entry("alpha"),
+                         entry("beta"), entry("ZED")});
+    EXPECT_TRUE(list.endsLeadingGroup(1));
+    EXPECT_FALSE(list.endsLeadingGroup(0));
+    const std::pair<const char*, const char*> steps[] = {
+        {"", "ZED BEE alpha Bar beta "}, {"b", "BEE Bar [beta] "}, {"bA", "[Bar] "}, {"bax", "Bar "},
+        {"Be", "[BEE] beta "},
+    };
+    for (const auto& [prefix, expected] : steps) {
+        const auto selected = list.filter(prefix);
+        std::string rows;
+        for (int row = 0; row < list.size(); ++row)
+            rows += text::format(row == selected ? "[%s] " : "%s ", list[row].name);
+        EXPECT_EQ(rows, expected) << prefix;
+    }
+    EXPECT_EQ(list.singleMatch("AL")->name, "alpha");
+    EXPECT_FALSE(list.singleMatch("b"));
+}
+
+TEST(Snippet, TakesIndentationLineEndsAndTheLastMark) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"\n\t@\nend if", "\r\n\t\t|\r\n\tend if"},
+        {"a@b@c", "ab|c"},
+        {"\ncase @@:", "\r\n\tcase |list:"},
+        {"()", "()|"},
+    };
+    for (const auto& [pattern, expected] : cases) {
+        Snippet snippet = expandSnippet(pattern, "\r\n", 1);
+        EXPECT_EQ(snippet.text.insert(size_t(snippet.caret), snippet.opensCompletion ? "|list" : "|"), expected);
+    }
+}
+
+using Completing = Assisting;
+
+TEST_F(Completing, LeadsThroughACall) {
+    open({{"main.kbs", ""}});
+    type("Sub s\n");
+    ASSERT_EQ(shown(), "Sub s()\n\t|\nend sub");
+    type("lamp.");
+    EXPECT_EQ(awaitList(), "channel greenline play redline");
+    type("p");
+    EXPECT_EQ(listed(), "[play]");
+    EXPECT_THAT(awaitTip(), StartsWith("syscall lamp.play("));
+    type("\n");
+    EXPECT_EQ(shown(), "Sub s()\n\tlamp.play(|\nend sub");
+    EXPECT_FALSE(list());
+    EXPECT_THAT(awaitTip(), StartsWith("syscall lamp.play("));
+
+    type("\"-\", ");
+    EXPECT_EQ(awaitList(2), "false true");
+    EXPECT_EQ(list()->viewport()->height(), 10 * list()->sizeHintForRow(0));
+    EXPECT_EQ(tip(), "");
+    press(Qt::Key_Down), press(Qt::Key_Down), type(" )");
+    EXPECT_EQ(shown(), "Sub s()\n\tlamp.play(\"-\", true )|\nend sub");
+    awaitAnswers();
+    EXPECT_EQ(tip() + listed(), "");
+}
+
+TEST_F(Completing, OffersWhatThePlaceAsksFor) {
+    open({{"main.kbs", ""}, {"tools.kbh", ""}});
+    const std::string head = "Enum mood\nsad\nglad\nEnd Enum\nType spot\ny As Byte\nx As Byte\nEnd Type\n"
+                             "Dim m As mood\nDim p As spot\nSub s()\n";
+    const struct {
+        const char *keys, *first;
+    } cases[] = {{"m = ", "sad glad"}, {"p.", "y x"}, {"Dim x As ", "boolean byte"}, {"lamp.pl", "[play]"}};
+    for (const auto& [keys, first] : cases) {
+        set(head + "|\nEnd Sub\n");
+        type(keys);
+        EXPECT_EQ(awaitList(2), first) << keys;
+        if (keys[0] == 'D') {
+            EXPECT_THAT(listed(), testing::AllOf(HasSubstr(" mood "), HasSubstr(" spot ")));
+        }
+        press(Qt::Key_Escape);
+        EXPECT_FALSE(list());
+    }
+    for (const char* keys : {"p = ", "lamp.\b", "lamp.\n"}) {
+        set(head + "|\nEnd Sub\n");
+        type(keys);
+        awaitAnswers();
+        EXPECT_EQ(listed(), "") << keys;
+    }
+    set("|\n");
+    type("Include \"t");
+    EXPECT_EQ(awaitList(), "[tools.kbh]");
+    type("\n");
+    EXPECT_EQ(shown(), "Include \"tools.kbh\"|\n");
+}
+
+TEST_F(Completing, AWordOfCFromItsBeginning) {
+    open({{"main.kc", ""}});
+    const std::string head = "int counter;\nvoid reboot_now() {}\nvoid f() {\n";
+    for (const auto& [before, after] :
+         {std::pair{"cou|", "counter|"}, {"cou|xyz", "counter|"}, {"reboot_n|", "reboot_now()|"}}) {
+        set(head + before + "\n}");
+        press(Qt::Key_Space, Qt::ControlModifier);
+        EXPECT_TRUE(eventually([&, after = after] { return shown() == head + after + "\n}"; })) << shown();
+    }
+
+    app().preferences.codeAssist(EKvLang_C).AutoCompleteOverwrite = false;
+    set(head + "cou|xyz\n}");
+    ide.run(Command::autoCompleteList);
+    EXPECT_EQ(awaitList(), "[counter]");
+    type(";");
+    EXPECT_EQ(shown(), head + "counter;|xyz\n}");
+}
+
+TEST_F(Completing, EndsWithTheWordTheFocusOrTheDocument) {
+    open({{"main.kbs", "Sub s()\nlamp\nEnd Sub\n"}, {"other.kbs", "Sub t()\nlamp.\nEnd Sub\n"}});
+    const std::function<void()> ends[] = {[] { type("\b"); }, [] { type("\x02"); }, [] { editor().clearFocus(); }};
+    for (const auto& end : ends) {
+        set("Sub s()\nlamp|\nEnd Sub\n");
+        type(".");
+        ASSERT_TRUE(eventually(list));
+        end();
+        EXPECT_TRUE(eventually([] { return !list(); }));
+    }
+    type("\b.");
+    app().documents.closeWithoutAsking(document());
+    show("other.kbs");
+    editor().MoveCaret(13);
+    awaitAnswers();
+    EXPECT_FALSE(list());
+}
+
+TEST_F(Completing, IsSwitchedOffOnItsLanguagesPage) {
+    open({{"main.kbs", ""}});
+    const std::unique_ptr<CPreferencesPageBase> page(app().preferencePages.at(PreferencesPage::basicAssistance)());
+    for (QAbstractButton* box : page->findChildren<QAbstractButton*>())
+        box->setChecked(false);
+    EXPECT_FALSE(widgetNamed(*page, "Overwrite after selecting from the list").isEnabled());
+    widgetNamed<QComboBox>(*page, "Procedure Delimiters:").setCurrentText("Always");
+    ASSERT_TRUE(page->apply());
+    VARIANT_BOOL detects = VARIANT_TRUE;
+    app().browser->get_DoDetectDelimiterComments(EKvLang_Basic, &detects);
+    EXPECT_FALSE(detects);
+    EXPECT_TRUE(app().preferences.codeAssist(EKvLang_C).AutoComplete);
+
+    type("Sub s()\n");
+    EXPECT_EQ(shown(), "Sub s()\n|");
+    for (const char* keys : {"lamp.", "play("}) {
+        type(keys);
+        ide.run(Command::quickInfoTip);
+        awaitAnswers();
+        EXPECT_EQ(listed() + tip(), "") << keys;
+    }
+
+    page->showDefaults();
+    page->apply();
+    ide.run(Command::argumentTip);
+    EXPECT_THAT(awaitTip(), HasSubstr("lamp.play("));
+}
+
+TEST_F(Completing, InTheWatchDialogTakesEnterFirst) {
+    open({{"main.kbs", ""}, {"main.kc", ""}, {"index.html", ""}});
+    for (const char* file : {"main.kbs", "main.kc", "index.html"}) {
+        show(file);
+        DialogAnswers dialogs;
+        dialogs.expect("Edit Watch Entry", [&](QWidget& dialog) {
+            QWidget& field = widgetNamed<QWidget>(dialog, "Expression");
+            QTest::keyClicks(&field, "lamp.g");
+            EXPECT_EQ(listed(), "[greenline]") << file;
+            QTest::keyClick(&field, Qt::Key_Return);
+            EXPECT_TRUE(dialog.isVisible());
+            QTest::keyClick(&field, Qt::Key_Return);
+        });
+        EXPECT_EQ(CWatchEntryDlg::ask(CWatchEntryDlg::Form::edit, "old"), "lamp.greenline");
+    }
+}
+
+}
+}
