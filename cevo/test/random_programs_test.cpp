@@ -13,7 +13,9 @@ namespace {
 // What each program writes when the host's compiler has translated it.
 std::vector<std::string> runOnHost(const std::vector<RandomProgram>& programs) {
     const TemporaryFolder folder;
-    std::vector<std::string> command{"/usr/bin/env", "gcc", "-w", "-fwrapv", "-ffp-contract=off", "-oall", "main.c"};
+    // The options keep its floats to the letter; it would make -0 of "0.0 - n".
+    std::vector<std::string> command{"/usr/bin/env",    "gcc",   "-w",    "-fwrapv", "-ffp-contract=off",
+                                     "-frounding-math", "-oall", "main.c"};
     std::string calls;
     for (size_t at = 0; at < programs.size(); ++at) {
         const std::string name = text::format("start%d", at);

@@ -7,6 +7,7 @@
 #include "modra/codegen/operators/operator_manager.h"
 #include "modra/codegen/tac.h"
 #include "modra/codegen/temporaries.h"
+#include "modra/items/constants.h"
 #include "modra/module/module.h"
 #include "modra/types/type.h"
 
@@ -90,7 +91,10 @@ void CKvOffsTac::MergeFollowing(CKvModule& module, CKvBasicBlock& block) {
         Value& offset = operands_[1];
         const Value& further = inner->operands()[1];
         if (!offset.isConstant() || !further.isConstant() || !isReference(*destination_)) return;
-        offset = module.operators.fold(EKvBinOp_Add, offset.constant, further.constant);
+        // Whatever their signs: in `p[-1][1UL]` the sum is negative, which is no overflow.
+        const bool isLong = offset.type->size == 4 || further.type->size == 4;
+        const int64_t sum = int64_t(toLong(offset.constant)) + toLong(further.constant);
+        offset = module.constants.intValue(sum, isLong ? EKvIntFlag_Long : 0);
         absorb(*inner, block);
     }
 }

@@ -53,6 +53,7 @@ RandomProgram Generator::program() {
     }
     for (int count = between(6, 12); count > 0; --count)
         oneIn(6) ? pointerVariable(true) : global();
+    if (oneIn(2)) property();
     for (int count = between(2, 6); count > 0; --count) {
         function();
         if (oneIn(4)) global();
@@ -160,6 +161,18 @@ void Generator::global() {
     variables_.push_back({.value = {&type, name}, .isOutside = true});
 }
 
+// To standard C it is the variable that lies behind it.
+void Generator::property() {
+    const Type& type = oneIn(5) ? *oneOf(stringTypes_) : numberType();
+    const std::string name = newName("q"), store = newName("g");
+    const std::string getter = type.declare("get()").dialect,
+                      setter = "void set(" + type.declare("value").dialect + ")";
+    line(hidden + type.declare(store) + " = " + initialiser(type) + ";");
+    line({"property " + name + " { " + getter + "; " + setter + "; };", ""});
+    line({getter + " { return " + store + "; } " + setter + " { " + store + " = value; }", ""});
+    variables_.push_back({.value = {&type, {name, store}}, .isOutside = true, .isProperty = true});
+}
+
 void Generator::local() {
     const Type& type = storedType();
     const std::string name = newName("v");
@@ -192,7 +205,7 @@ void Generator::pointerVariable(bool isGlobal) {
     variables_.push_back({.value = {&type, name}, .isOutside = isGlobal});
 }
 
-Text Generator::parameter(Function& function) {
+Text Generator::parameter(Function& function, bool isLast) {
     const Type* type = &valueType();
     if (oneIn(6)) {
         function.parameters.push_back({type, true});
@@ -204,7 +217,9 @@ Text Generator::parameter(Function& function) {
     function.parameters.push_back({type, false});
     const std::string name = newName(type->kind == Type::pointer ? "p" : "a");
     variables_.push_back({.value = {type, name}, .isPrivate = type->isNumber() && oneIn(2)});
-    return type->declare(name);
+    if (!isLast || !type->isNumber() || oneIn(2)) return type->declare(name);
+    const Expression usual = function.parameters.back().usual.emplace(oneIn(6) ? realLiteral() : literal());
+    return type->declare(name) + Text(" = " + usual.text.dialect, "");
 }
 
 void Generator::function() {
@@ -215,7 +230,7 @@ void Generator::function() {
     if (current_.result && current_.result->kind == Type::string) current_.result = &stringType;
     Text parameters;
     for (int count = below(5); count > 0; --count)
-        parameters.addToList(parameter(current_));
+        parameters.addToList(parameter(current_, count == 1));
 
     callCounters_.push_back(newName("calls"));
     line(hidden + "long " + callCounters_.back() + ";");
@@ -236,8 +251,10 @@ void Generator::function() {
 
 void Generator::start() {
     current_ = {.name = "start"};
+    const Text steps = stepsThroughReferences();
     line("void start() { " + onlyStandard(lateInitialisations_));
     ++nesting_;
+    line(steps);
     for (int count = between(2, 5); count > 0; --count) {
         beginExpression();
         local();

@@ -158,6 +158,7 @@ bool vanishes(const Expression& left, const std::string& sign, const Expression&
 const Type& largerType(const Type& a, const Type& b) {
     if (!a.isNumber()) return a;
     if (a.kind == Type::real || b.kind == Type::real) return floatType;
+    if (a.isBool() && b.size == 1 && !b.isSigned) return boolType;
     if (a.size == 1 && b.size == 1 && a.isSigned != b.isSigned) return intType;
     return integerType(std::max(a.size, b.size), operationType(a, b).isSigned);
 }

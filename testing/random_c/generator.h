@@ -14,7 +14,8 @@ namespace random_c {
 
 struct Variable {
     Expression value;
-    bool isOutside = false;  // lives on when the function has returned
+    bool isOutside = false; // lives on when the function has returned
+    bool isProperty = false;
     bool isCounter = false;  // only its loop changes it
     bool isPrivate = false;  // nothing points to it, so an expression can change it in passing
     bool isSetAside = false; // for that, in the expression that is being made
@@ -24,6 +25,7 @@ struct Variable {
 struct Parameter {
     const Type* type;
     bool isReference;
+    std::optional<Expression> usual = {};
 };
 
 struct Function {
@@ -64,10 +66,11 @@ private:
     void overlay();
     Text initialiser(const Type& type);
     void global();
+    void property();
     void local();
     void pointerVariable(bool isGlobal);
     void function();
-    Text parameter(Function& function);
+    Text parameter(Function& function, bool isLast);
     void start();
     void noteAll(const Expression& value);
 
@@ -114,6 +117,11 @@ private:
     void switchStatement();
     void gotoStatement();
     Text test();
+
+    // aliases.cpp
+    void shortSteps(const std::vector<Expression>& places);
+    void stepsThroughPointer();
+    Text stepsThroughReferences();
 
     std::mt19937 random_;
     Text program_;

@@ -23,6 +23,7 @@ std::optional<Expression> Generator::place(const Wish& wish, Use use, int depth)
         if (variable.isSetAside || !contains(*variable.value.type, wish)) continue;
         if (use == Use::write && (variable.isCounter || (current_.isQuiet && leadsOutside))) continue;
         if (use == Use::pointTo && (variable.isCounter || variable.isPrivate || at >= addressable_)) continue;
+        if (use == Use::pointTo && variable.isProperty) continue;
         candidates.push_back(&variable);
     }
     if (candidates.empty()) return {};

@@ -32,6 +32,7 @@ void Generator::statement() {
     case 1: return oneIn(2) ? pointerVariable(false) : pointerStatement();
     case 2: return callStatement();
     case 3: return jumpStatement();
+    case 4: return current_.isQuiet ? simpleStatement() : stepsThroughPointer();
     case 15:
     case 16:
     case 17: return ifStatement();
@@ -167,8 +168,7 @@ void Generator::loopBody(int rounds, const Text& head, const Text& tail) {
 
 void Generator::switchStatement() {
     Expression key = oneIn(3) ? wholeNumber(2) : index(-2, 5, 2);
-    key =
-        key.type->size == 4 || key.type->name.dialect == "bool" ? cast(oneIn(2) ? intType : charType, key) : exact(key);
+    key = key.type->size == 4 || key.type->isBool() ? cast(oneIn(2) ? intType : charType, key) : exact(key);
     line("switch (" + key.text + ") {");
     jumps_.push_back("break");
     std::set<int> taken;

@@ -38,6 +38,7 @@ struct Type {
     std::vector<Member> members = {};
 
     bool isNumber() const { return kind == integer || kind == real; }
+    bool isBool() const { return name.dialect == "bool"; }
     Range range() const;
     Text declare(const Text& declarator) const;
 };

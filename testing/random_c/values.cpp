@@ -212,6 +212,11 @@ std::optional<Expression> Generator::call(const Function& callee, int depth) {
 
     Text arguments;
     for (const Parameter& parameter : callee.parameters) {
+        if (parameter.usual && oneIn(2)) {
+            const std::string value = converted(*parameter.type, *parameter.usual).text.standard;
+            arguments.standard += arguments.standard.empty() ? value : ", " + value;
+            continue;
+        }
         const Wish isSame = [&](const Type& type) { return &type == parameter.type; };
         const auto value =
             parameter.isReference ? place(isSame, Use::pointTo, depth) : valueFor(*parameter.type, depth);

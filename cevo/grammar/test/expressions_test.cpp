@@ -116,6 +116,7 @@ TEST(Expressions, PointersAndArrays) {
             {"pp = &p; *pp = &i; **pp = 7; print(i); void* v = p; print(*(int*)v); print(*(char*)v);", "7 7 7"},
             {"print(m[i][i + 1]); m[0][i] = 9; print(m[0][1]); print(sizeof m[0]); print(sum(m[1], 3));", "6 9 6 15"},
             {"int (*row)[3] = m; print((*row)[1]); row++; print(row[0][2]); print(sizeof *row);", "2 6 6"},
+            {"int (*row)[3] = m + 1; print(row[-1][1UL]);", "2"},
             {"int* all[2]; all[0] = &i; all[1] = t; print(*all[0] + all[1][3]); print(sum(t, 4));", "5 10"},
             {"first.next = &second; first.next->value = 70000; first.next->value++; print((*first.next).value);",
              "70001"},
