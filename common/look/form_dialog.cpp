@@ -7,6 +7,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 
 namespace look {
 namespace {
@@ -32,6 +33,8 @@ FormDialog::FormDialog(const QString& title) : QDialog(frontWindow()), fields_(n
     layout->addWidget(buttons);
     fields_->setSpacing(8);
 }
+
+void FormDialog::nameAcceptButton(const QString& text) { buttons_->button(QDialogButtonBox::Ok)->setText(text); }
 
 void FormDialog::add(QWidget* widget) { fields_->addWidget(widget); }
 

@@ -4,6 +4,7 @@
 #include <QDialog>
 
 class QCheckBox;
+class QDialogButtonBox;
 class QLineEdit;
 class QVBoxLayout;
 
@@ -13,6 +14,7 @@ class FormDialog : public QDialog {
 protected:
     explicit FormDialog(const QString& title); // over the window that is in front
 
+    void nameAcceptButton(const QString& text); // in place of "OK"
     void add(QWidget* widget);
     void add(const QString& caption, QWidget* field);
     QLineEdit* addTextField(const QString& caption, const QString& text); // the first one starts selected
@@ -24,7 +26,7 @@ protected:
 
 private:
     QVBoxLayout* fields_;
-    QWidget* buttons_;
+    QDialogButtonBox* buttons_;
 };
 
 }

@@ -3,6 +3,7 @@
 #include "system/files.h"
 #include "system/path.h"
 #include "system/properties.h"
+#include "system/text.h"
 
 namespace vexa {
 
@@ -51,7 +52,9 @@ Ref<IPlixItem> OpenProject::FindItem(std::string_view path) const {
 std::string fullPathOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_FullPath); }
 std::string fileNameOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_FileName); }
 std::string typeOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_Type); }
+int codePageOf(IPlixItem& item) { return int(text::leadingNumber(com::get(item, &IPlixItem::get_Format))); }
 bool isLocked(IPlixItem& item) { return com::get(item, &IPlixItem::get_IsLocked); }
+bool isLibraryItem(IPlixItem& item) { return com::get(item, &IPlixItem::get_IsLibraryItem); }
 
 Ref<IKvBrowserFile> browserFileOf(IPlixItem& item) {
     const auto source = Ref(&item).as<IPlixSourceItem>();

@@ -40,7 +40,9 @@ public:
 std::string fullPathOf(IPlixItem& item);
 std::string fileNameOf(IPlixItem& item);
 std::string typeOf(IPlixItem& item);
+int codePageOf(IPlixItem& item); // 0 when it names none
 bool isLocked(IPlixItem& item);
+bool isLibraryItem(IPlixItem& item);
 Ref<IKvBrowserFile> browserFileOf(IPlixItem& item); // null for what is no source
 
 }

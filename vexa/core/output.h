@@ -1,19 +1,23 @@
 #pragma once
 // The output window as those see it who write into it, and the form of the lines that lead to a source.
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 
 namespace vexa {
 
-enum class OutputCategory { plain = 0, debugPrint = 1, error = 4, warning = 5, message = 6 };
+// The lines of a search take their two categories in turn, file by file.
+enum class OutputCategory { plain, debugPrint, match1, match2, error, warning, message, unused1, unused2 };
 
 // By itself it shows nothing.
 class Output {
 public:
     virtual ~Output() = default;
     virtual void Print(std::string_view, OutputCategory = OutputCategory::plain) {}
+    // Its lines are jump targets: `show` takes the user there, or gives false.
+    virtual void AppendText(std::string_view, std::function<bool()> /*show*/) {}
     virtual void PrintTransportHint(std::string_view /*message*/) {}
     virtual void EnsureTrailingNewline() {}
     virtual void Clear() {}

@@ -16,7 +16,7 @@ std::string CVexaDocument::title() const {
     return GetFileNameFromPath(path_, app().preferences.FileExtensionInTab) + (isModified_ ? " *" : "");
 }
 
-int CVexaDocument::GetCodePage() const { return int(text::leadingNumber(com::get(*item_, &IPlixItem::get_Format))); }
+int CVexaDocument::GetCodePage() const { return codePageOf(*item_); }
 
 void CVexaDocument::SetModifiedFlag(bool isModified) {
     if (std::exchange(isModified_, isModified) == isModified) return;

@@ -27,6 +27,7 @@ public:
     // In place of an empty file.
     std::function<bool(const std::string& path, const std::string& format)> createContent = {};
 
+    bool hasText() const { return kind == "text" || languageOfType(kind); } // which an editor shows
     bool offersFormat(std::string_view key, const std::string& fileName) const;
     std::string preferredFormat(const std::string& fileName) const; // the default, else the remembered one
 

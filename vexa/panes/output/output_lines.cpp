@@ -1,0 +1,76 @@
+#include "vexa/panes/output/output_lines.h"
+
+#include "vexa/core/open_project.h"
+
+#include <algorithm>
+
+namespace vexa {
+
+void OutputLines::add(std::string_view text, OutputCategory category, Action action) {
+    const auto sharedAction = action ? std::make_shared<const Action>(std::move(action)) : nullptr;
+    while (!text.empty()) {
+        if (std::exchange(isAfterReturn_, false) && text.front() == '\n') {
+            text.remove_prefix(1);
+            continue;
+        }
+        stripeLastLine(category);
+        lines_.back().action = sharedAction;
+        holdsTargets_ |= bool(sharedAction);
+        isLineBegun_ = true;
+
+        const auto end = std::ranges::find_if(text, [](char byte) { return byte == '\n' || byte == '\r'; });
+        waiting_.text.append(text.begin(), end);
+        if (end == text.end()) return;
+        endLine();
+        isAfterReturn_ = *end == '\r';
+        text = {end + 1, text.end()};
+    }
+}
+
+void OutputLines::stripeLastLine(OutputCategory category) {
+    const int primary = category == OutputCategory::plain ? Line::noStripe : 2 * (int(category) - 1);
+    const bool followsPrimary = primary != Line::noStripe && count() > 1 && (*this)[count() - 2].stripe == primary;
+    lines_.back().stripe = primary + followsPrimary;
+}
+
+void OutputLines::endLine() {
+    if (!std::exchange(isLineBegun_, false)) return;
+    waiting_.text += '\n';
+    lines_.emplace_back();
+}
+
+OutputLines::Waiting OutputLines::takeWaiting() {
+    files_.clear(); // the project may have changed
+    return std::exchange(waiting_, {count() - 1, {}});
+}
+
+void OutputLines::locate(int index, std::string_view text, const OpenProject* project) {
+    Line& line = lines_.at(size_t(index));
+    const auto location = project ? ParseOutputLocation(text) : std::nullopt;
+    line.file = location ? fileNamed(location->file, *project) : nullptr;
+    if (!line.file) return;
+    line.sourceLine = std::max(location->line, 1) - 1;
+    holdsTargets_ = true;
+}
+
+std::shared_ptr<const OutputLines::File> OutputLines::fileNamed(std::string_view name, const OpenProject& project) {
+    if (const auto known = files_.find(name); known != files_.end()) return known->second;
+    std::shared_ptr<const File> file;
+    if (const Ref<IPlixItem> item = project.FindItem(name))
+        file = std::make_shared<File>(
+            File{fullPathOf(*item), (isLibraryItem(*item) ? "(lib)\\" : "(prj)\\") + fileNameOf(*item)});
+    return files_.emplace(name, file).first->second;
+}
+
+void OutputLines::render(int line, std::string_view text, bool isShort, std::string& shown) const {
+    if (const File* file = (*this)[line].file.get()) {
+        const std::string& unwanted = isShort ? file->fullPath : file->shortPath;
+        if (const size_t start = text.find(unwanted); start != text.npos) {
+            shown.append(text, 0, start).append(isShort ? file->shortPath : file->fullPath);
+            text.remove_prefix(start + unwanted.size());
+        }
+    }
+    shown += text;
+}
+
+}
