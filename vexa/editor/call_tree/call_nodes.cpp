@@ -24,14 +24,14 @@ bool isUnusedLocal(const Ref<IKvVariable>& local) {
     return variableKindOf(*local) != EKvVariable_Arg && isUnused(*local);
 }
 
-bool hasUnusedLocals(IKvFunction& function) { return std::ranges::any_of(localsOf(function), isUnusedLocal); }
+bool hasUnusedLocals(IKvFunction& function) { return !unusedLocalsOf(function).empty(); }
 
 std::vector<Ref<IKvFunction>> relativesOf(IKvFunction& function, Below which) {
     return itemsOf(
         com::get(function, which == Below::callers ? &IKvFunction::get_CallerList : &IKvFunction::get_CalleeList));
 }
 
-bool isSyscall(const Ref<IKvFunction>& function) { return com::get(*function, &IKvFunction::get_Syscall) != -1; }
+bool isLeftOut(const Ref<IKvFunction>& function) { return isSyscall(*function); }
 
 // The program database has no declarations: the local is looked for in the parsed procedure.
 std::optional<SourcePlace> sourcePlaceOf(IKvVariable& local) {
@@ -60,16 +60,15 @@ ItemLabel labelOf(IKvSrcItem& item, size_t memory) {
 }
 
 CallNode procedureNode(IKvFunction& function, Below below) {
-    const bool handlesEvent = com::get(function, &IKvFunction::get_Event) != -1;
-    std::string note = !handlesEvent && isUnused(function) ? unusedNote : "";
+    std::string note = !handlesEvent(function) && isUnused(function) ? unusedNote : "";
     if (hasUnusedLocals(function))
         note += text::format("%sThis function contains unused variables", note.empty() ? "" : "\n\n");
     return {.below = below,
             .item = &function,
             .label = labelOf(function, com::get(function, &IKvFunction::get_StackFrameSize)),
-            .image = !handlesEvent                                     ? CodeImage::procedure
-                     : com::get(function, &IKvSrcItem::get_Definition) ? CodeImage::event
-                                                                       : CodeImage::unhandledEvent,
+            .image = !handlesEvent(function) ? CodeImage::procedure
+                     : isDefined(function)   ? CodeImage::event
+                                             : CodeImage::unhandledEvent,
             .isMarked = !note.empty(),
             .note = note};
 }
@@ -111,7 +110,7 @@ bool CallNode::canOpen() const {
     const auto function = item.as<IKvFunction>();
     if (!function) return false;
     return below == Below::locals ? !localsOf(*function).empty()
-                                  : !std::ranges::all_of(relativesOf(*function, below), isSyscall);
+                                  : !std::ranges::all_of(relativesOf(*function, below), isLeftOut);
 }
 
 std::vector<CallNode> CallNode::children(const BrowserDisplayOptions& options) const {
@@ -121,7 +120,7 @@ std::vector<CallNode> CallNode::children(const BrowserDisplayOptions& options) c
         std::ranges::transform(localsOf(*function), std::back_inserter(nodes), localNode);
     else if (function)
         for (const Ref<IKvFunction>& relative : relativesOf(*function, below))
-            if (!isSyscall(relative)) nodes.push_back(procedureNode(*relative, below));
+            if (!isLeftOut(relative)) nodes.push_back(procedureNode(*relative, below));
     std::ranges::stable_sort(nodes, [&](const CallNode& first, const CallNode& second) {
         return comesBefore(first.label, second.label, options);
     });

@@ -1,5 +1,6 @@
 #include "vexa/editor/items/code_items.h"
 
+#include "common/model/lists.h"
 #include "system/calls.h"
 #include "system/text.h"
 #include "vexa/shell/application.h"
@@ -29,9 +30,24 @@ EKvType typeKindOf(IKvSrcItem& item) {
     return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void;
 }
 
+bool isDefined(IKvSrcItem& item) { return bool(com::get(item, &IKvSrcItem::get_Definition)); }
+
 bool isUnused(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Usage) == EKvSrcItemUsage_None; }
 
 std::string GetQualifiedName(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_FullName); }
+
+bool isSyscall(IKvFunction& procedure) { return com::get(procedure, &IKvFunction::get_Syscall) != -1; }
+
+bool handlesEvent(IKvFunction& procedure) { return com::get(procedure, &IKvFunction::get_Event) != -1; }
+
+std::vector<Ref<IKvVariable>> unusedLocalsOf(IKvFunction& procedure) {
+    auto locals = itemsOf(com::get(procedure, &IKvFunction::get_LocalList));
+    std::erase_if(locals, [](const Ref<IKvVariable>& local) {
+        const EKvVariable kind = com::get(*local, &IKvVariable::get_VariableKind);
+        return kind == EKvVariable_Arg || kind == EKvVariable_Temp || !isUnused(*local);
+    });
+    return locals;
+}
 
 Ref<IKvSrcItem> FindCodeItem(std::string_view name, const std::optional<SourcePlace>& place) {
     const Ref<IKvSuperModule> all = com::get(*app().browser, &IKvBrowser::get_SuperModule);

@@ -4,6 +4,7 @@
 #include "interfaces/modra.h"
 
 #include <optional>
+#include <vector>
 
 namespace vexa {
 
@@ -21,8 +22,13 @@ std::optional<SourcePlace> primaryPlaceOf(IKvSrcItem& item); // of its definitio
 std::string nameOf(IKvSrcItem& item);
 EKvSrcItem kindOf(IKvSrcItem& item);
 EKvType typeKindOf(IKvSrcItem& item); // Void without a type
+bool isDefined(IKvSrcItem& item);
 bool isUnused(IKvSrcItem& item);
 std::string GetQualifiedName(IKvSrcItem& item); // "ser.baudrate"
+
+bool isSyscall(IKvFunction& procedure);
+bool handlesEvent(IKvFunction& procedure);
+std::vector<Ref<IKvVariable>> unusedLocalsOf(IKvFunction& procedure); // but for arguments and temporaries
 
 // These wait for the code browser. Without a place only global names are found.
 Ref<IKvSrcItem> FindCodeItem(std::string_view name, const std::optional<SourcePlace>& place = {});

@@ -1,6 +1,7 @@
 #include "vexa/editor/items/images.h"
 
 #include "common/look/look.h"
+#include "vexa/editor/items/code_items.h"
 
 #include <QPainter>
 #include <map>
@@ -64,6 +65,20 @@ QIcon draw(CodeImage image) {
     return {};
 }
 
+}
+
+CodeImage imageOf(IKvSrcItem& item) {
+    switch (kindOf(item)) {
+    case EKvSrcItem_Type: {
+        const EKvType type = typeKindOf(item);
+        return type == EKvType_Enum || type == EKvType_EnumH ? CodeImage::enumeration : CodeImage::type;
+    }
+    case EKvSrcItem_Const: return CodeImage::constant;
+    case EKvSrcItem_Variable: return CodeImage::variable;
+    case EKvSrcItem_Function:
+        return handlesEvent(*Ref(&item).as<IKvFunction>()) ? CodeImage::event : CodeImage::procedure;
+    default: return CodeImage::none;
+    }
 }
 
 QIcon codeIcon(CodeImage image, bool isMarked) {

@@ -2,6 +2,7 @@
 // The pictures of code items, the same in every tree and list.
 
 class QIcon;
+struct IKvSrcItem;
 
 namespace vexa {
 
@@ -29,6 +30,8 @@ enum class CodeImage {
     unusedConstant = 24,
     folder = 26,
 };
+
+CodeImage imageOf(IKvSrcItem& item); // of a type, constant, variable or procedure
 
 QIcon codeIcon(CodeImage image, bool isMarked = false);
 

@@ -5,7 +5,7 @@
 namespace vexa {
 
 const std::array<OutputSettings::Slot, OutputSettings::slotCount> OutputSettings::colourSlots{{
-    {"Output background", look::colours::window},
+    {"Output background", look::colours::window.rgb()},
     {"Output foreground", 0x000000},
     {"Debug messages (sys.debugprint)", 0xFDE69F},
     {"Debug messages (sys.debugprint) - secondary", 0xFEEFC2},

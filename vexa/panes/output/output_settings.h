@@ -10,7 +10,7 @@ namespace vexa {
 struct OutputSettings {
     struct Slot {
         const char* name; // in the preferences, and in the settings
-        QColor factoryColour;
+        QRgb factoryColour;
     };
     enum { background, foreground, slotCount = 14 };
     static const std::array<Slot, slotCount> colourSlots;

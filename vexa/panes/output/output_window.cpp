@@ -310,7 +310,8 @@ void COutput::contextMenuEvent(QContextMenuEvent* event) {
     const QPoint point = event->pos();
     if (event->reason() == QContextMenuEvent::Mouse && !hasSelection())
         send(SCI_SETEMPTYSELECTION, send(SCI_POSITIONFROMPOINT, point.x(), point.y()));
-    const Menu menu{Command::copy, {Command::clearOutput, "Clear"}, {}, Command::jumpToLocation, Command::showShortPath};
+    const Menu menu{
+        Command::copy, {Command::clearOutput, "Clear"}, {}, Command::jumpToLocation, Command::showShortPath};
     app().commands.showContextMenu(this, menu, event->globalPos());
 }
 

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "vexa/shell/preferences/page.h"
+
+namespace vexa {
+
+// "Browser - Project" and "Browser - File".
+void addBrowserPages(PreferencePages& pages);
+
+}

@@ -1,0 +1,46 @@
+#include "vexa/panes/browsers/file_items.h"
+
+#include "common/model/lists.h"
+#include "system/path.h"
+#include "system/text.h"
+#include "vexa/core/settings_helper.h"
+
+namespace vexa {
+
+void FileItemOrder::exchange(CSettingsHelper& preferences) {
+    preferences("ActiveBrowserViewSortMode", mode);
+    preferences("ActiveBrowserViewSortDescending", isDescending);
+}
+
+bool FileItemOrder::CompareRecords(const FileItem& first, const FileItem& second) const {
+    const FileItem& lesser = isDescending ? second : first;
+    const FileItem& greater = isDescending ? first : second;
+    if (mode == byName) return text::compareNames(lesser.displayName, greater.displayName) < 0;
+    return std::tie(lesser.place.line, lesser.place.column) < std::tie(greater.place.line, greater.place.column);
+}
+
+std::vector<FileItem> itemsInFile(IKvModule& module, std::string_view fileName) {
+    std::vector<FileItem> found;
+    const auto AddItemRecords = [&](IKvSrcItem& item) {
+        for (const Ref<IKvDecl>& declaration : itemsOf(com::get(item, &IKvSrcItem::get_DeclList))) {
+            const auto place = placeOf(declaration.get());
+            if (!place || !text::sameName(path::fileNameOf(place->path), fileName)) continue;
+            const bool isDefinition = com::get(*declaration, &IKvDecl::get_Kind) == EKvDecl_Definition;
+            const std::string name = nameOf(item);
+            found.push_back({isDefinition ? name : name + " (decl)", name, *place, kindOf(item), imageOf(item)});
+        }
+    };
+    const auto listOf = [&](auto manager, auto list) { return itemsOf(com::get(*com::get(module, manager), list)); };
+
+    for (const Ref<IKvFunction>& procedure : listOf(&IKvModule::get_FunctionMgr, &IKvFunctionMgr::get_FunctionList))
+        AddItemRecords(*procedure);
+    for (const Ref<IKvVariable>& variable : listOf(&IKvModule::get_VariableMgr, &IKvVariableMgr::get_VariableList))
+        if (com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Global) AddItemRecords(*variable);
+    for (const Ref<IKvConstItem>& constant : listOf(&IKvModule::get_ConstMgr, &IKvConstMgr::get_ConstItemList))
+        AddItemRecords(*constant);
+    for (const Ref<IKvSrcItem>& type : listOf(&IKvModule::get_TypeMgr, &IKvTypeMgr::get_TypeItemList))
+        AddItemRecords(*type);
+    return found;
+}
+
+}

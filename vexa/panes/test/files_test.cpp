@@ -1,0 +1,154 @@
+#include "vexa/panes/test/panes.h"
+
+#include "vexa/panes/files/file_groups.h"
+#include "vexa/project/commands/items.h"
+
+#include <QLineEdit>
+#include <QMimeData>
+#include <QRubberBand>
+
+using namespace vexa;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+namespace {
+
+class FilesPane : public PanesTest {
+protected:
+    static QTreeWidget& tree() { return treeOf(Command::filesPane); }
+    static QTreeWidgetItem& row(const QString& path) { return rowOf(tree(), path); }
+    static std::string below(const QString& path) { return captionsBelow(row(path)); }
+    static std::string selected() {
+        std::string names;
+        for (const Ref<IPlixItem>& item : app().projectTree->selectedItems())
+            names += fileNameOf(*item) + " ";
+        return names;
+    }
+    void openFour() {
+        open({{"d.kbs", ""}, {"B.kbs", ""}, {"a.kbs", ""}, {"c.kc", ""}});
+        app().frame().pane(Command::projectBrowserPane).ShowPane(false);
+        app().frame().pane(Command::fileBrowserPane).ShowPane(false);
+        row("Source").setExpanded(true);
+        QApplication::processEvents();
+    }
+};
+
+}
+
+TEST(DroppedFiles, GoWhereTheFirstOneIsNearer) {
+    const auto placed = [](const std::vector<std::string>& paths, const char* library = "/p/src/") {
+        const DroppedFiles dropped = placeDroppedFiles(paths, "/w/demo/", library);
+        return dropped.location + ": " + dropped.names;
+    };
+    EXPECT_EQ(placed({"/w/demo/a.kbs", "/w/b.txt"}), "project: a.kbs; ../b.txt");
+    EXPECT_EQ(placed({"/p/src/1.0/a.kbs", "/p/src/b.kbs"}), "commonlib: 1.0/a.kbs; b.kbs");
+    EXPECT_THAT(placed({"/p/src/a.kbs"}, ""), StartsWith("project: "));
+}
+
+TEST_F(FilesPane, ShowsEachFileInItsGroupWithWhatIsSpecialAboutIt) {
+    openPage();
+    EXPECT_EQ(row("").text(0), "page (SIMULATOR-3.60)");
+    EXPECT_EQ(below(""), "Header Files|Source Files|HTML Files|Resource Files|Libraries (1.0.0)");
+    EXPECT_EQ(below("Header"), "page.kbh");
+    EXPECT_EQ(below("HTML"), "index.html (BASIC)");
+    EXPECT_EQ(below("Resource"), "style.css");
+    EXPECT_EQ(below("Libraries/Source"), "dates.kbs - lib");
+    EXPECT_EQ(selected(), "main.kbs ");
+    EXPECT_EQ(app().projectTree->selectedKind(), "basic");
+    EXPECT_EQ(noteOf(row("Header")), "");
+
+    com::check(app().project->FindItem("dates.kbs")->put_Condition(Bstr("1")));
+    runOn(row("Libraries/Source/dates"), Command::lockFile);
+    EXPECT_EQ(below("Libraries/Source"), "dates.kbs - #if, lib, lock");
+    EXPECT_EQ(row("Libraries/Source/dates").foreground(0).color().name(), "#808080");
+
+    files::replace(folder + "lonely.kbh", "");
+    files::replace(folder + "logo.PNG", "");
+    AddFileList(nullptr, "project", "lonely.kbh; logo.PNG", "");
+    parse();
+    EXPECT_EQ(noteOf(row("Header/lonely")), "This file is not included anywhere");
+    EXPECT_EQ(noteOf(row("Header/page")), "");
+    EXPECT_THAT(noteOf(row("Header")), StartsWith("Some header files are not included anywhere."));
+    const std::string menu =
+        "Add New File|Add Existing File|Remove File||Lock|Condition|Change Type||Open Project Folder|Project Settings";
+    EXPECT_EQ(menuOf(row("Resource/style")), menu);
+    EXPECT_EQ(menuOf(row("Resource/logo")), "Open with editor||" + menu);
+    EXPECT_EQ(app().projectTree->selectedKind(), "");
+}
+
+TEST_F(FilesPane, OpensFilesOrSaysThatItCannot) {
+    openFour();
+    doubleClickOn(row("Source/a"));
+    EXPECT_EQ(place(), "a.kbs:1");
+    files::remove(folder + "d.kbs");
+    clickOn(row("Source/d"));
+    QTest::keyClick(&tree(), Qt::Key_Return);
+    EXPECT_THAT(ide.user.heard, ElementsAre("Unable to open document:\n" + folder + "d.kbs"));
+}
+
+TEST_F(FilesPane, SelectsSeveralFilesButNoneThatIsOutOfSight) {
+    openFour();
+    EXPECT_EQ(below("Source"), "a.kbs|B.kbs|c.kc|d.kbs");
+    clickOn(row("Source/d"));
+    clickOn(row("Source/B"), Qt::ShiftModifier);
+    clickOn(row("Source/c"), Qt::ControlModifier);
+    EXPECT_EQ(selected(), "B.kbs d.kbs ");
+    ide.run(Command::lockFile);
+    EXPECT_EQ(below("Source"), "a.kbs|B.kbs - lock|c.kc|d.kbs - lock");
+
+    row("Source").setExpanded(false);
+    EXPECT_FALSE(row("Source").isExpanded());
+    EXPECT_THAT(tree().selectedItems(), testing::IsEmpty());
+    EXPECT_FALSE(app().projectTree->caretItem());
+}
+
+TEST_F(FilesPane, SelectsWithARubberBandUntilEscape) {
+    openFour();
+    QWidget* area = tree().viewport();
+    const auto dragTo = [&](QPoint point) {
+        QMouseEvent move(QEvent::MouseMove, point, area->mapToGlobal(point), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(area, &move);
+    };
+    for (const bool escapes : {false, true}) {
+        QTest::mousePress(area, Qt::LeftButton, {}, area->rect().bottomRight() - QPoint(5, 5));
+        dragTo(pointOf(row("Source/a")));
+        dragTo(pointOf(row("Source/c")));
+        EXPECT_TRUE(area->findChild<QRubberBand*>()->isVisible());
+        if (escapes) QTest::keyClick(&tree(), Qt::Key_Escape);
+        dragTo(pointOf(row("Source/B")));
+        QTest::mouseRelease(area, Qt::LeftButton, {}, pointOf(row("Source/B")));
+        EXPECT_EQ(selected(), escapes ? "" : "B.kbs c.kc d.kbs ");
+        EXPECT_FALSE(area->findChild<QRubberBand*>()->isVisible());
+    }
+}
+
+TEST_F(FilesPane, RemovesRenamesAndAddsFiles) {
+    openFour();
+    clickOn(row("Source/a"));
+    clickOn(row("Source/c"), Qt::ControlModifier);
+    QTest::keyClick(&tree(), Qt::Key_Delete);
+    EXPECT_EQ(below("Source"), "B.kbs|d.kbs");
+
+    regainFocus();
+    runOn(row("Source/B"), Command::renameFile);
+    auto* name = tree().findChild<QLineEdit*>();
+    ASSERT_TRUE(name);
+    QTest::keyClicks(name, "e.kbs");
+    QTest::keyClick(name, Qt::Key_Return);
+    ASSERT_TRUE(eventually([] { return below("Source") == "d.kbs|e.kbs"; }));
+    EXPECT_TRUE(files::exists(folder + "e.kbs"));
+    EXPECT_EQ(place(), "");
+
+    DialogAnswers answers;
+    answers.expect("Add Existing File to Project", [](QWidget& dialog) { click(dialog, "Cancel"); });
+    QTest::keyClick(&tree(), Qt::Key_Insert);
+
+    QMimeData dragged;
+    dragged.setUrls({QUrl::fromLocalFile(toQt(folder + "a.kbs")), QUrl::fromLocalFile(toQt(folder + "c.kc"))});
+    QDragEnterEvent enter({9, 9}, Qt::CopyAction | Qt::MoveAction, &dragged, Qt::LeftButton, {});
+    QDropEvent drop({9, 9}, Qt::CopyAction | Qt::MoveAction, &dragged, Qt::LeftButton, {});
+    answers.expect("Add Existing File to Project", [](QWidget& dialog) { click(dialog, "OK"); });
+    QApplication::sendEvent(tree().viewport(), &enter);
+    QApplication::sendEvent(tree().viewport(), &drop);
+    EXPECT_TRUE(eventually([] { return below("Source") == "a.kbs|c.kc|d.kbs|e.kbs"; }));
+}
