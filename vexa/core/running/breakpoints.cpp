@@ -72,7 +72,7 @@ void Breakpoints::toggleAt(uint32_t address) {
     if (!hasAddresses()) return;
     const auto code = core_.database.lineAt(address);
     if (const Ref<IPlixItem> item = code ? core_.project->FindItem(code->path) : nullptr) {
-        toggle(*item, code->line);
+        if (toggle(*item, code->line) >= 0) core_.project->SetModifiedFlag();
     } else if (addressesWithoutLine_.erase(address)) {
         SetCodeBreakpoint(address, false);
     } else if (SetCodeBreakpoint(address, true)) {

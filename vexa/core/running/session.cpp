@@ -124,6 +124,7 @@ void Session::machineReported(State old) {
     if (hasSynchronized || areBreakpointsDue_) SendCodeBreakpoints();
     if (state_ != now) return; // which took a command: its end leads here again
 
+    if (now == State::runningTrace) core_.executionPoint.ClearExecutionPoint(); // it may never be seen running
     if (now == State::runningTrace || now == State::stoppedTrace) return fetchTrace();
     if (now == State::running && isPauseRequested_) return Pause();
     isPauseRequested_ = false;

@@ -2,7 +2,8 @@
 
 #include "interfaces/plix.h"
 #include "vexa/core/notification.h"
-#include "vexa/debugger/machine/row_list.h"
+#include "vexa/debugger/lists/row_list.h"
+#include "vexa/editor/views/markers.h"
 
 namespace vexa {
 
@@ -13,7 +14,7 @@ public:
 
 protected:
     QString textOf(int row, int column) const override;
-    QIcon iconOf(int) const override { return marks::breakpoint(); }
+    QIcon iconOf(int) const override { return breakpointIcon(); }
     QColor backgroundOf(int row) const override;
     void activate(int row) override;
     void keyPressEvent(QKeyEvent* event) override;

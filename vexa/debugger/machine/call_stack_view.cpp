@@ -1,8 +1,9 @@
 #include "vexa/debugger/machine/call_stack_view.h"
 
-#include "common/look/look.h"
 #include "common/look/qt_text.h"
 #include "system/calls.h"
+#include "vexa/editor/items/images.h"
+#include "vexa/editor/tips/hover_tip.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/help/help.h"
 
@@ -21,9 +22,8 @@ CCallStackView::CCallStackView()
     : RowList({"Procedure Name"}, "The calls show here while the program stands in its code") {
     setHelpTopic(this, HelpTopic::callStack);
     app().session.machineChanged.listen(listening_, [this] { Fill(); });
-    app().session.sessionChanged.listen(listening_, [this](bool) { clear(); });
     app().database.replaced.listen(listening_, [this] { clear(); });
-    app().executionPoint.changed.listen(listening_, [this] { rowsChanged(); });
+    app().executionPoint.changed.listen(listening_, [this] { app().executionPoint.place() ? rowsChanged() : clear(); });
 }
 
 void CCallStackView::clear() {
@@ -63,7 +63,16 @@ void CCallStackView::AddFrame(uint32_t address) {
     const Ref<IKvScope> scope = com::call(*scopes, &IKvScopeMgr::FindScopeByAddress, place.scopeAddress());
     const Ref<IKvFunction> function = scope ? com::get(*scope, &IKvScope::get_Function) : nullptr;
     if (!function) return frames_.push_back({address, toQt(text::format("%06x", address)), marks::none()});
-    frames_.push_back({address, toQt(com::get(*function, &IKvFunction::get_Name)), look::icon("code-function")});
+    const CodeImage image =
+        com::get(*function, &IKvFunction::get_Event) == -1 ? CodeImage::procedure : CodeImage::event;
+    frames_.push_back({address, toQt(com::get(*function, &IKvFunction::get_Name)), codeIcon(image)});
+}
+
+bool CCallStackView::showTip(const QModelIndex& cell) {
+    const QRect row = visualRect(cell).translated(viewport()->mapToGlobal(QPoint()));
+    GetMainHoverTip().ShowForSourceItem(fromQt(cell.data().toString()), std::nullopt,
+                                        app().documents.GetActiveLanguage(), row.adjusted(0, -5, 0, 5));
+    return true;
 }
 
 QColor CCallStackView::backgroundOf(int row) const {

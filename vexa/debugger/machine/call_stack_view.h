@@ -1,7 +1,7 @@
 #pragma once
 
 #include "vexa/core/notification.h"
-#include "vexa/debugger/machine/row_list.h"
+#include "vexa/debugger/lists/row_list.h"
 
 #include <span>
 
@@ -21,6 +21,7 @@ protected:
     QIcon iconOf(int row) const override { return frames_[size_t(row)].icon; }
     QColor backgroundOf(int row) const override;
     void activate(int row) override;
+    bool showTip(const QModelIndex& cell) override;
 
 private:
     struct Frame {

@@ -4,6 +4,7 @@
 #include "common/look/qt_text.h"
 #include "common/model/buffer.h"
 #include "system/calls.h"
+#include "vexa/editor/views/markers.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
@@ -35,7 +36,7 @@ CDisassemblyView::CDisassemblyView()
         if (app().session.state() == State::editing) ClearLines();
     });
     app().executionPoint.changed.listen(listening_, [this] { SetCurrentAddress(); });
-    app().breakpoints.addressesChanged.listen(listening_, [this] { rowsChanged(); });
+    app().breakpoints.addressesChanged.listen(listening_, [this] { showBreakpoints(); });
 }
 
 CDisassemblyView::~CDisassemblyView() { app().disassembly = nullptr; }
@@ -99,8 +100,8 @@ QString CDisassemblyView::textOf(int row, int column) const {
 QIcon CDisassemblyView::iconOf(int row) const {
     const uint32_t address = lines_[size_t(row)].address;
     const auto& place = app().executionPoint.place();
-    if (place && place->address == address) return marks::executionPoint();
-    return app().breakpoints.addresses().contains(address) ? marks::breakpoint() : marks::none();
+    if (place && place->address == address) return executionArrowIcon();
+    return app().breakpoints.addresses().contains(address) ? breakpointIcon() : marks::none();
 }
 
 QColor CDisassemblyView::backgroundOf(int row) const {
@@ -109,6 +110,15 @@ QColor CDisassemblyView::backgroundOf(int row) const {
 
 void CDisassemblyView::SetCurrentAddress() {
     if (const auto& place = app().executionPoint.place()) scrollTo(model()->index(rowOf(place->address), 0));
+    rowsChanged();
+}
+
+// One that was just set comes into view.
+void CDisassemblyView::showBreakpoints() {
+    const std::set<uint32_t>& now = app().breakpoints.addresses();
+    if (now.size() == breakpoints_.size() + 1)
+        scrollTo(model()->index(rowOf(*std::ranges::mismatch(now, breakpoints_).in1), 0));
+    breakpoints_ = now;
     rowsChanged();
 }
 

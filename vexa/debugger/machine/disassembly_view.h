@@ -1,8 +1,10 @@
 #pragma once
 
 #include "vexa/core/notification.h"
-#include "vexa/debugger/machine/row_list.h"
+#include "vexa/debugger/lists/row_list.h"
 #include "vexa/shell/services.h"
+
+#include <set>
 
 namespace vexa {
 
@@ -31,9 +33,11 @@ private:
     int rowOf(uint32_t address) const;
     QStringList disassemble(uint32_t address) const;
     void SetCurrentAddress();
+    void showBreakpoints();
     void copySelection() const;
 
     std::vector<Line> lines_;
+    std::set<uint32_t> breakpoints_;
     mutable QHash<int, QStringList> texts_; // of the rows that were shown
     Listening listening_;
 };

@@ -3,6 +3,9 @@
 #include "common/look/form_dialog.h"
 #include "common/look/look.h"
 #include "common/look/qt_text.h"
+#include "system/calls.h"
+#include "vexa/debugger/values/types.h"
+#include "vexa/debugger/values/value_dialogs.h"
 #include "vexa/shell/application.h"
 
 #include <QCheckBox>
@@ -26,6 +29,21 @@ public:
 private:
     std::vector<QCheckBox*> boxes_;
 };
+
+std::optional<uint32_t> askFlags(uint32_t present) {
+    CModifyFlagsDlg dialog(present);
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.flags()) : std::nullopt;
+}
+
+std::optional<uint32_t> askNumber(uint32_t present, unsigned size) {
+    if (!app().database) return std::nullopt;
+    const Ref<IKvTypeMgr> types = com::get(*app().database.module(), &IKvModule::get_TypeMgr);
+    const Ref<IKvType> type = com::call(*types, &IKvTypeMgr::GetSimpleType, size > 2 ? EKvType_UInt32 : EKvType_UInt16);
+    std::vector<BYTE> bytes(sizeOf(type.get()));
+    storeNumber(present, bytes);
+    if (CModifyValueDlg(*type, bytes).exec() != QDialog::Accepted) return std::nullopt;
+    return numberOf(std::span(bytes).first(size));
+}
 
 template <size_t count> const char* nameIn(const char* const (&names)[count], LONG value) {
     return size_t(value) < count ? names[value] : "?";
@@ -83,11 +101,8 @@ void CRegisterView::activate(int row) {
     if (session.state() <= State::running || row == status || row == timer) return;
     const KAVOR_PCODE_MACHINE_STATE before = session.machine();
     const auto which = Register(row - a);
-    std::optional<uint32_t> value;
-    if (row == flags) {
-        CModifyFlagsDlg dialog(before.m_Registers[which]);
-        if (dialog.exec() == QDialog::Accepted) value = dialog.flags();
-    }
+    const uint32_t present = before.m_Registers[which];
+    const std::optional<uint32_t> value = row == flags ? askFlags(present) : askNumber(present, sizeOf(Row(row)));
     // The device may have gone on behind the dialog.
     if (value && session.state() > State::running && session.machine() == before)
         session.SetRegisterValue(which, *value);

@@ -2,7 +2,7 @@
 
 #include "vexa/core/notification.h"
 #include "vexa/core/running/state.h"
-#include "vexa/debugger/machine/row_list.h"
+#include "vexa/debugger/lists/row_list.h"
 
 namespace vexa {
 

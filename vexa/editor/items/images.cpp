@@ -60,6 +60,8 @@ QIcon draw(CodeImage image) {
     case CodeImage::callers: return look::icon("go-jump-declaration", code);
     case CodeImage::callees: return look::icon("go-jump-definition", code);
     case CodeImage::project: return look::icon("project-development");
+    case CodeImage::expression: return look::icon("code-block", data);
+    case CodeImage::member: return look::icon("code-variable", look::colours::quietText);
     case CodeImage::folder: return look::icon("folder");
     }
     return {};

@@ -28,7 +28,9 @@ enum class CodeImage {
     project = 21,
     unusedType = 23,
     unusedConstant = 24,
+    expression = 25,
     folder = 26,
+    member, // of a structure or an array
 };
 
 CodeImage imageOf(IKvSrcItem& item); // of a type, constant, variable or procedure

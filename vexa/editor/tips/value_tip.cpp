@@ -2,6 +2,7 @@
 
 #include "common/kpp/format/value_formatter.h"
 #include "system/calls.h"
+#include "vexa/core/running/watches.h"
 #include "vexa/shell/application.h"
 
 namespace vexa {
@@ -9,33 +10,6 @@ namespace vexa {
 namespace {
 
 constexpr size_t longestText = 256;
-
-class COnWatchComplete : public com::Object<IKvOnWatchComplete> {
-public:
-    explicit COnWatchComplete(std::function<void(IKvWatchValue&)> succeeded) : succeeded_(std::move(succeeded)) {}
-
-    HRESULT OnWatchComplete(HRESULT result, IKvWatchValue* value) override {
-        return result == S_OK && value ? com::guard([&] { succeeded_(*value); }) : S_OK;
-    }
-
-private:
-    const std::function<void(IKvWatchValue&)> succeeded_;
-};
-
-template <class Face> Ref<Face> createFrom(IClassFactory& factory) {
-    Ref<Face> made;
-    com::check(factory.CreateInstance(nullptr, Face::iid, reinterpret_cast<void**>(made.put())));
-    return made;
-}
-
-Ref<IKvWatch> compile(const std::string& expression, const LanguageDefinition& language, IKvModule& database) {
-    const auto watch = createFrom<IKvWatch>(*app().watches);
-    com::check(watch->put_LangFormatter(language.formatter.get()));
-    com::check(createFrom<IKvWatchCompiler>(*language.watchCompilers)
-                   ->Compile(Bstr(expression), com::get(database, &IKvModule::get_TypeMgr).get(),
-                             watch.as<IKvWatchProgram>().get()));
-    return watch;
-}
 
 EKvType kindOf(const Ref<IKvType>& type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
 
@@ -99,13 +73,14 @@ bool ValueTip::start(const Evaluation& evaluation) {
     if (!database) return false;
     const auto& standing = app().executionPoint.place();
     try {
-        const Ref<IKvWatch> watch = compile(evaluation.expression, evaluation.language, *database);
+        const Ref<IKvWatch> watch = compileWatch(app(), evaluation.expression, evaluation.language);
         const Ref<IKvWatchValue> prepared =
             com::call(*watch, &IKvWatch::Prepare, database, standing ? standing->scopeAddress() : KV_NONE);
         if (!hasValueToShow(com::get(*prepared, &IKvWatchValue::get_Type))) return false;
         watch_ = watch;
-        const auto sink = com::make<COnWatchComplete>(
-            [this, evaluation](IKvWatchValue& result) { OnWatchComplete(evaluation, result); });
+        const auto sink = watchSink([this, evaluation](HRESULT result, IKvWatchValue* value) {
+            if (result == S_OK && value) OnWatchComplete(evaluation, *value);
+        });
         com::check(watch->Fetch(app().memory.get(), sink.get()));
         return true;
     } catch (const com::ComError&) {

@@ -19,6 +19,7 @@ class MarkerImageStrip {
 public:
     explicit MarkerImageStrip(const Editor& editor)
         : size_(std::clamp(editor.TextHeight(), 8, 16)), ratio_(editor.devicePixelRatioF()) {}
+    explicit MarkerImageStrip(int size) : size_(size), ratio_(1) {}
 
     QImage bookmark() const {
         return frame(polygon({{2.5, 1.5}, {13.5, 1.5}, {13.5, 14.5}, {8, 10.5}, {2.5, 14.5}}), {96, 160, 232});
@@ -57,6 +58,24 @@ private:
     const qreal ratio_;
 };
 
+// Never destroyed: pictures can't outlive the application.
+const QIcon& newIcon(QImage (MarkerImageStrip::*picture)() const) {
+    auto& icon = *new QIcon;
+    for (const int size : {16, 32, 48})
+        icon.addPixmap(QPixmap::fromImage((MarkerImageStrip(size).*picture)()));
+    return icon;
+}
+
+}
+
+QIcon breakpointIcon() {
+    static const QIcon& icon = newIcon(&MarkerImageStrip::breakpoint);
+    return icon;
+}
+
+QIcon executionArrowIcon() {
+    static const QIcon& icon = newIcon(&MarkerImageStrip::arrow);
+    return icon;
 }
 
 void defineMarkers(Editor& editor) {

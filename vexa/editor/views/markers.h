@@ -1,6 +1,8 @@
 #pragma once
 // The markers of an editor's lines. A higher one is painted over a lower one.
 
+class QIcon;
+
 namespace vexa {
 
 class CSourceEditCtrlBase;
@@ -22,5 +24,9 @@ enum {
 
 // For the editor's present look, font and screen.
 void defineMarkers(CSourceEditCtrlBase& editor);
+
+// The pictures of the margin, for lists.
+QIcon breakpointIcon();
+QIcon executionArrowIcon();
 
 }

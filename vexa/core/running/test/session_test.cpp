@@ -234,3 +234,47 @@ TEST_F(Stories, AReleaseBuildIsUploadedAndRestarted) {
     session.Run();
     EXPECT_EQ(session.state(), State::building);
 }
+
+TEST_F(Stories, EveryReadEndsOnceHoweverItEnds) {
+    CVexaMemoryReader& reader = *core.memory;
+    std::vector<HRESULT> results;
+    const auto sink = CVexaMemoryReader::sink([&](HRESULT result, uint32_t, std::span<const BYTE>) {
+        results.push_back(result);
+        throw std::runtime_error("which keeps no read pending");
+    });
+    const auto read = [&] {
+        ULONG_PTR handle = 0;
+        EXPECT_EQ(reader.ReadMemory(0, 2, sink.get(), &handle), S_OK);
+        return handle;
+    };
+    const auto ended = [&] { return reader.isReading() ? std::vector<HRESULT>{E_FAIL} : std::exchange(results, {}); };
+    const HRESULT notReady = HRESULT(0x80070015), cancelled = HRESULT(0x800704C7);
+
+    EXPECT_EQ(reader.ReadString(0, sink.get(), nullptr), notReady); // outside a session
+    EXPECT_THAT(ended(), ElementsAre());
+    core.breakpoints.toggle(*main, 6);
+    session.Run();
+    ASSERT_EQ(lineOfNextStop(), 7);
+
+    const ULONG_PTR first = read(), second = read();
+    EXPECT_EQ(second, first + 1);
+    EXPECT_EQ(reader.Cancel(first), S_OK);
+    EXPECT_EQ(reader.Cancel(first), S_FALSE);
+    waitFor([&] { return !reader.isReading(); });
+    EXPECT_THAT(ended(), ElementsAre(S_OK));
+
+    read(), read(), read();
+    reader.CancelAll();
+    EXPECT_THAT(ended(), ElementsAre(cancelled, cancelled, cancelled));
+
+    const LONG_PTR denied = LONG_PTR(read()), failed = LONG_PTR(read());
+    core.target.readComplete(5, 0, {}, denied);
+    core.target.readComplete(5, 0, {}, denied);
+    core.target.readComplete(E_NOTIMPL, 0, {}, failed);
+    EXPECT_THAT(ended(), ElementsAre(HRESULT(0x80070005), E_NOTIMPL));
+
+    read();
+    core.target.Disconnect();
+    EXPECT_EQ(reader.ReadMemory(0, 2, sink.get(), nullptr), notReady);
+    EXPECT_THAT(ended(), ElementsAre(cancelled));
+}

@@ -1,11 +1,9 @@
-#include "vexa/debugger/machine/row_list.h"
+#include "vexa/debugger/lists/row_list.h"
 
 #include "common/look/look.h"
 #include "vexa/shell/application.h"
 
-#include <QHeaderView>
-#include <QKeyEvent>
-#include <QPainter>
+#include <QAbstractTableModel>
 
 namespace vexa {
 
@@ -38,23 +36,12 @@ private:
     int count_ = 0;
 };
 
-RowList::RowList(const QStringList& columns, const QString& hint) : rows_(new Rows(*this, columns)), hint_(hint) {
+RowList::RowList(const QStringList& columns, const QString& hint) : ListView(hint), rows_(new Rows(*this, columns)) {
     setModel(rows_);
     setRootIsDecorated(false);
-    setUniformRowHeights(true);
-    setAllColumnsShowFocus(true);
-    header()->setSectionsMovable(false);
-    connect(this, &QTreeView::doubleClicked,
-            [this](const QModelIndex& cell) { app().attempt([&] { activate(cell.row()); }); });
-    connect(selectionModel(), &QItemSelectionModel::selectionChanged, [] { app().commands.update(); });
 }
 
-int RowList::currentRow() const { return selectionModel()->isSelected(currentIndex()) ? currentIndex().row() : -1; }
-
-void RowList::selectRow(int row) {
-    selectionModel()->setCurrentIndex(rows_->index(row, 0),
-                                      QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-}
+void RowList::selectRow(int row) { select(rows_->index(row, 0)); }
 
 void RowList::setRowCount(int count) { rows_->setCount(count); }
 
@@ -72,18 +59,8 @@ void RowList::rememberColumns(const std::string& name) {
     });
 }
 
-void RowList::keyPressEvent(QKeyEvent* event) {
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) return QTreeView::keyPressEvent(event);
-    if (currentRow() >= 0) app().attempt([this] { activate(currentRow()); });
-}
-
-void RowList::paintEvent(QPaintEvent* event) {
-    QTreeView::paintEvent(event);
-    if (rows_->rowCount()) return;
-    QPainter painter(viewport());
-    painter.setFont(QGuiApplication::font());
-    painter.setPen(look::colours::disabledText);
-    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, hint_);
+void RowList::activateCell(const QModelIndex& cell) {
+    if (cell.isValid()) activate(cell.row());
 }
 
 // The selection doesn't hide where the program stands.
@@ -95,16 +72,6 @@ void RowList::drawRow(QPainter* painter, const QStyleOptionViewItem& option, con
 }
 
 // Never destroyed: pictures can't outlive the application.
-QIcon marks::breakpoint() {
-    static const QIcon& icon = *new QIcon(look::icon("media-record", look::colours::bad));
-    return icon;
-}
-
-QIcon marks::executionPoint() {
-    static const QIcon& icon = *new QIcon(look::icon("media-playback-start", look::colours::waiting));
-    return icon;
-}
-
 QIcon marks::none() {
     static const QIcon& icon = *new QIcon(look::icon("media-record", Qt::transparent));
     return icon;

@@ -1,0 +1,70 @@
+#include "vexa/debugger/lists/list_view.h"
+
+#include "common/look/look.h"
+#include "vexa/editor/tips/hover_tip.h"
+#include "vexa/shell/application.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPainter>
+
+namespace vexa {
+
+ListView::ListView(const QString& hint) : hint_(hint) {
+    setUniformRowHeights(true);
+    setAllColumnsShowFocus(true);
+    setMouseTracking(true);
+    header()->setSectionsMovable(false);
+}
+
+QModelIndex ListView::selectedRow() const {
+    return selectionModel()->isSelected(currentIndex()) ? currentIndex().siblingAtColumn(0) : QModelIndex();
+}
+
+void ListView::select(const QModelIndex& row) {
+    selectionModel()->setCurrentIndex(row, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+void ListView::keyPressEvent(QKeyEvent* event) {
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) return QTreeView::keyPressEvent(event);
+    const QModelIndex cell = selectedRow().siblingAtColumn(header()->count() - 1);
+    if (cell.isValid()) app().attempt([&] { activateCell(cell); });
+}
+
+void ListView::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton) return;
+    const QModelIndex cell = indexAt(event->pos());
+    const bool isOnButton = cell.column() == 0 && event->pos().x() < visualRect(cell).left();
+    if (isOnButton) return QTreeView::mousePressEvent(event);
+    GetMainHoverTip().Hide();
+    app().attempt([&] { activateCell(cell); });
+}
+
+void ListView::mouseMoveEvent(QMouseEvent* event) {
+    QTreeView::mouseMoveEvent(event);
+    const QModelIndex cell = indexAt(event->pos());
+    bool hasTip = false;
+    if (cell.isValid() && !event->buttons()) com::guard([&] { hasTip = showTip(cell); });
+    if (!hasTip) GetMainHoverTip().Hide();
+}
+
+bool ListView::viewportEvent(QEvent* event) {
+    if (event->type() == QEvent::Leave) GetMainHoverTip().Hide();
+    return QTreeView::viewportEvent(event);
+}
+
+void ListView::paintEvent(QPaintEvent* event) {
+    QTreeView::paintEvent(event);
+    if (model()->rowCount()) return;
+    QPainter painter(viewport());
+    painter.setFont(QGuiApplication::font());
+    painter.setPen(look::colours::disabledText);
+    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, hint_);
+}
+
+void ListView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
+    QTreeView::selectionChanged(selected, deselected);
+    app().commands.update();
+}
+
+}

@@ -1,0 +1,36 @@
+#pragma once
+// What all lists of the debugger share.
+
+#include "vexa/core/running/state.h"
+
+#include <QTreeView>
+
+namespace vexa {
+
+class ListView : public QTreeView {
+protected:
+    using State = vexa::State; // Qt has one of its own here
+
+    // The hint shows while there are no rows.
+    explicit ListView(const QString& hint);
+
+    // By a double click, where the cell may be none, or by Enter, on the last cell of the selected row.
+    virtual void activateCell(const QModelIndex& cell) = 0;
+    // Shows the hover tip for the cell under the mouse; false when it has none.
+    virtual bool showTip(const QModelIndex&) { return false; }
+
+    QModelIndex selectedRow() const; // its first cell; none without a selection
+    void select(const QModelIndex& row);
+
+    void keyPressEvent(QKeyEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+
+private:
+    const QString hint_;
+};
+
+}

@@ -1,0 +1,373 @@
+// With the real tools and the real simulator.
+
+#include "vexa/debugger/test/debugging.h"
+#include "vexa/debugger/test/programs.h"
+#include "vexa/editor/control/source_edit_ctrl.h"
+#include "vexa/editor/tips/hover_tip.h"
+#include "vexa/panes/hex/hex_edit.h"
+#include "vexa/shell/preferences/sheet.h"
+
+#include <QClipboard>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <gmock/gmock.h>
+
+using namespace vexa;
+using namespace testing;
+
+namespace {
+
+struct Debugger : Test, Debugging {
+    void stopInBasic(int line) { stopIn({{"main.kbs", basicProgram}}, line); }
+    void stopInC(int line) { stopIn({{"main.kc", cProgram}}, line); }
+    // On a line of the first.
+    void stopIn(const std::vector<std::pair<std::string, std::string>>& sources, int line) {
+        open(sources);
+        toggleBreakpoint(sources[0].first, line);
+        if (lineAfter(Command::run) != line)
+            throw std::runtime_error("The program did not stop there: " + PrintToString(ide.user.heard));
+    }
+
+    // Gives the text that the dialog began with.
+    QString modify(const ShownList& list, const QString& path, const std::optional<QString>& text) {
+        QString present;
+        dialogs.expect("Modify Value", [&](QWidget& dialog) {
+            auto& edit = widgetNamed<QLineEdit>(dialog, "New value:");
+            present = edit.text();
+            if (text) edit.setText(*text);
+            click(dialog, "OK");
+        });
+        list.doubleClick(path, list.view().model()->columnCount() - 1);
+        return present;
+    }
+    void modifyString(const ShownList& list, const QString& path, const std::string& text) {
+        dialogs.expect("Modify String Value", [&](QWidget& dialog) {
+            widgetNamed<CHexEditCtrl>(dialog, "New value:").ReplaceSelection(bytesOf(text));
+            click(dialog, "OK");
+        });
+        list.press(path, Qt::Key_Return);
+    }
+    void typeWatch(const QString& title, const std::string& text) {
+        dialogs.expect(title, [text](QWidget& dialog) {
+            auto* editor = dialog.findChild<QsciScintillaBase*>();
+            editor->SendScintilla(QsciScintillaBase::SCI_SETTEXT, text.c_str());
+            click(dialog, "OK");
+        });
+    }
+
+    DialogAnswers dialogs;
+};
+
+}
+
+TEST_F(Debugger, ShowsCallsLocalsAndRegistersAndMarksWhatAStepChanges) {
+    stopInBasic(9);
+    EXPECT_THAT(calls.rows(), ElementsAre("twice yellow", "on_sys_init"));
+    EXPECT_THAT(breakpoints.rows(), ElementsAre("main.kbs (9) yellow"));
+    EXPECT_THAT(registers.rows(), IsSupersetOf({"STATUS|STOPPED/BUSY [OK]", "SP|0x00000001 / 1"}));
+    EXPECT_THAT(locals.rows(), ElementsAre("n|BASIC|integer|21 (&h0015)", StartsWith("twice|")));
+    EXPECT_EQ(lineAfter(Command::stepOver), 10);
+    EXPECT_EQ(locals.value("n"), "42 (&h002a) red");
+
+    modify(registers, "A (32-bit)", "&hFFFFFFFE");
+    EXPECT_EQ(registers.value("A (32-bit)"), "0xfffffffe / -2");
+    const std::string counter = registers.value("PC (24-bit)");
+    modify(registers, "PC (24-bit)", "0xff" + toQt(counter).mid(4, 6));
+    EXPECT_EQ(registers.value("PC (24-bit)"), counter);
+    dialogs.expect("Modify Flags", [](QWidget& dialog) {
+        widgetNamed(dialog, "ZF (Zero Flag)").setChecked(true);
+        widgetNamed(dialog, "CF (Carry Flag)").setChecked(false);
+        widgetNamed(dialog, "OF (Overflow Flag)").setChecked(true);
+        click(dialog, "OK");
+    });
+    registers.doubleClick("FLAGS");
+    EXPECT_EQ(registers.value("FLAGS"), "Z-O");
+
+    calls.doubleClick("on_sys_init");
+    EXPECT_EQ(shownLine(), 18);
+    EXPECT_THAT(calls.rows(), ElementsAre("twice", "on_sys_init blue"));
+    EXPECT_EQ(locals.value("count"), "42 (&h002a)");
+    EXPECT_EQ(locals.value("name"), "3: abc");
+    EXPECT_EQ(locals.text("name/name(0)"), "name(0)||char|'a' 97 (&h61)");
+
+    lineAfter(Command::stepOut);
+    modifyString(locals, "name", "abcdef");
+    EXPECT_EQ(locals.value("name"), "6: abcdef red");
+    EXPECT_EQ(locals.value("name/name(2)") + locals.value("name/name(3)"), "'c' 99 (&h63)'d' 100 (&h64) red");
+    modifyString(locals, "name", "0123456789ABCD");
+    EXPECT_EQ(locals.value("name"), "10: 0123456789 red");
+    locals.doubleClick("name/name(0)", 3);
+    EXPECT_THAT(ide.user.heard, ElementsAre("Strings can only be modified as a whole"));
+}
+
+TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
+    stopInBasic(25);
+    EXPECT_THAT(calls.rows(), ElementsAre("on_sys_timer yellow", "wait", "on_sys_init"));
+    watch("count");
+    EXPECT_EQ(watches.value("count"), "<identifier 'count' not found>");
+    calls.doubleClick("on_sys_init");
+    EXPECT_EQ(shownLine(), 21);
+    EXPECT_EQ(watches.value("count"), "42 (&h002a)");
+
+    watch("filler(1, 2); path, path(1).x + 1, nosuch, sys.timer, net.ip, 2 * 3");
+    EXPECT_EQ(watches.value("filler(1, 2)"), "<empty string>");
+    lineAfter(Command::stepOver);
+    EXPECT_EQ(watches.value("filler(1, 2)"), "4: tick red");
+    Ide::run(Command::clearHighlighting);
+    EXPECT_EQ(watches.value("filler(1, 2)"), "4: tick");
+
+    EXPECT_EQ(watches.text("path/path(1)/x"), "x||integer|42 (&h002a)");
+    EXPECT_THAT(watches.value("path(1).x + 1"), HasSubstr("43 (&h"));
+    EXPECT_EQ(watches.text("nosuch"), "nosuch|BASIC|<?>|<identifier 'nosuch' not found>");
+    for (const char* row : {"path(1).x + 1", "2 * 3", "path/path(0)", "nosuch"})
+        watches.doubleClick(row, 3);
+    EXPECT_THAT(
+        ide.user.heard,
+        ElementsAre("The value of this expression cannot be modified",
+                    "The value of this expression cannot be modified",
+                    EndsWith("point' cannot be modified as a whole.\nYou can only modify elements of 'path(0)'.")));
+
+    EXPECT_EQ(watches.value("sys.timer"), "'2' 50 (&h32)");
+    EXPECT_EQ(modify(watches, "sys.timer", "20"), "50");
+    EXPECT_EQ(watches.value("sys.timer"), "'.' 20 (&h14) red");
+    modifyString(watches, "net.ip", "10.9.8.7");
+    EXPECT_EQ(watches.value("net.ip"), "8: 10.9.8.7 red");
+    modifyString(watches, "path/path(1)/label", "123456789");
+    EXPECT_EQ(watches.value("path/path(1)/label"), "8: 12345678 red");
+    EXPECT_EQ(watches.value("path/path(0)"), "structure");
+
+    QTest::mouseMove(watches.view().viewport(), watches.pointOf("path/path(1)", 2));
+    EXPECT_TRUE(eventually([] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* window) {
+            return dynamic_cast<CHtmlTooltip*>(window) && window->isVisible();
+        });
+    }));
+}
+
+TEST_F(Debugger, KeepsTheWatchesThatTheUserAddsEditsRemovesAndDrags) {
+    open({{"main.kbs", basicProgram}});
+    typeWatch("Add to Watch List", "a, b, c");
+    Ide::run(Command::addToWatch);
+    EXPECT_EQ(watches.text("c"), "c|<?>|<?>|<?>");
+    typeWatch("Edit Watch Entry", "m(1, 2); d");
+    watches.press("b", Qt::Key_F2);
+    typeWatch("Edit Watch Entry", " ; ");
+    watches.doubleClick("a");
+    watches.press("c", Qt::Key_Delete);
+    EXPECT_EQ(app().watchList->expressions(), "a, m(1, 2), d");
+    EXPECT_EQ(watches.view().currentIndex().data(), "d");
+
+    QWidget* const area = watches.view().viewport();
+    const QPoint from = watches.pointOf("a"), to = watches.pointOf("d");
+    QTest::mousePress(area, Qt::LeftButton, {}, from);
+    QTest::mouseMove(area, to);
+    QTest::mouseRelease(area, Qt::LeftButton, {}, to);
+    ide.quit();
+    ide.start();
+    Ide::open(project);
+    EXPECT_EQ(app().watchList->expressions(), "m(1, 2), d, a");
+    watches.view().setCurrentIndex(watches.row("d"));
+    EXPECT_TRUE(Ide::run(Command::removeFromWatch));
+    EXPECT_EQ(app().watchList->expressions(), "m(1, 2), a");
+    app().projects->CloseProject();
+    EXPECT_THAT(watches.rows(), IsEmpty());
+}
+
+TEST_F(Debugger, ArrowKeysWalkTheTreeAndTheFormatFollowsThePreferences) {
+    stopInBasic(25);
+    watch("path");
+    std::string walked;
+    for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Left,
+                              Qt::Key_Left, Qt::Key_Left}) {
+        QTest::keyClick(&watches.view(), key);
+        walked += fromQt(watches.view().currentIndex().data().toString()) + " ";
+    }
+    EXPECT_EQ(walked, "path path(0) path(0) x x path(0) path(0) path ");
+
+    CPreferencesDlg preferences(PreferencesPage::watch);
+    preferences.findChild<QComboBox*>()->setCurrentText("DEC (HEX, C Style)");
+    widgetNamed(preferences, "Display hex values in capitals").setChecked(true);
+    EXPECT_EQ(widgetNamed<QLineEdit>(preferences, "Preview:").text(), "32315 (0x00007E3B)");
+    preferences.apply();
+    EXPECT_EQ(watches.value("path/path(1)/x"), "42 (0x002A)");
+}
+
+TEST_F(Debugger, DumpsMemoryThatFollowsAChange) {
+    stopInBasic(25);
+    dialogs.expect("Dump Memory", [](QWidget& dialog) {
+        widgetNamed<QLineEdit>(dialog, "Address (hex):").setText("10030");
+        widgetNamed<QLineEdit>(dialog, "Length (hex):").setText("1g");
+        click(dialog, "OK");
+        widgetNamed<QLineEdit>(dialog, "Length (hex):").setText("2");
+        click(dialog, "OK");
+    });
+    Ide::run(Command::dumpMemory);
+    EXPECT_THAT(ide.user.heard, ElementsAre("Invalid hex number"));
+    const auto dump = [] {
+        ShownList{Command::watchPane}.view();
+        app().frame().pane(Command::memoryPane).ShowPane(true);
+        QApplication::processEvents();
+        awaitReads();
+        return fromQt(static_cast<QPlainTextEdit*>(app().frame().pane(Command::memoryPane).content())->toPlainText());
+    };
+    EXPECT_THAT(dump(), StartsWith("@10030  2a 00"));
+    watch("path(1).x");
+    modify(watches, "path(1).x", "'A'");
+    EXPECT_THAT(dump(), StartsWith("@10030  41 00"));
+
+    dialogs.expect("Memory Breakpoint", [](QWidget& dialog) {
+        EXPECT_EQ(widgetNamed<QLineEdit>(dialog, "Address (hex):").text(), "0000");
+        EXPECT_EQ(widgetNamed<QLineEdit>(dialog, "Length (hex):").text(), "1");
+        EXPECT_EQ(dialog.findChild<QComboBox*>()->currentText(), "Accessed for Writing");
+        click(dialog, "Cancel");
+    });
+    Ide::run(Command::addMemoryBreakpoint);
+}
+
+TEST_F(Debugger, DisassemblyAndBreakpointPaneAgreeWithTheDevice) {
+    stopInBasic(25);
+    EXPECT_THAT(disassembly.rows(), Contains(ContainsRegex("^@[0-9a-f]{6} .F:twice")));
+    QTreeView& view = disassembly.view();
+    const auto rowOf = [&](uint32_t address) {
+        return view.model()
+            ->match(view.model()->index(0, 0), Qt::DisplayRole, QString::asprintf("@%06x", address))
+            .value(0);
+    };
+    const QModelIndex stop = rowOf(app().executionPoint.place()->address), second = stop.siblingAtRow(stop.row() + 1);
+    EXPECT_NE(stop.data(Qt::DecorationRole).value<QIcon>().cacheKey(),
+              second.data(Qt::DecorationRole).value<QIcon>().cacheKey());
+    EXPECT_EQ(stop.data(Qt::BackgroundRole), second.data(Qt::BackgroundRole));
+    EXPECT_NE(stop.data(Qt::BackgroundRole), stop.siblingAtRow(stop.row() - 1).data(Qt::BackgroundRole));
+    view.selectionModel()->select(QItemSelection(stop, stop.siblingAtRow(stop.row() + 2)),
+                                  QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    app().commands.run(Command::copy, &view);
+    EXPECT_EQ(QGuiApplication::clipboard()->text().count("\r\n"), 3);
+
+    app().documents.closeWithoutAsking();
+    for (const size_t count : {0, 1}) {
+        disassembly.press(second.data().toString(), Qt::Key_F9);
+        EXPECT_THAT(breakpoints.rows(), AllOf(SizeIs(count), Each("main.kbs (25) yellow")));
+    }
+    disassembly.doubleClick(second.data().toString());
+    EXPECT_NE(app().documents.GetActiveDocument(), nullptr);
+    app().documents.closeWithoutAsking();
+
+    breakpoints.press("main.kbs (25)", Qt::Key_Delete);
+    toggleBreakpoint("main.kbs", 26);
+    lineAfter(Command::run);
+    EXPECT_EQ(lineAfter(Command::run), 26);
+}
+
+TEST_F(Debugger, ShowsAndChangesTheVariablesOfC) {
+    stopInC(16);
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("any|C|"), "calls|C|int|1 (&h0001)", StartsWith("either|C|"),
+                                           "letter|C|char|'A' 65 (&h41)", StartsWith("p|C|")));
+    EXPECT_EQ(locals.value("either/bytes/bytes[1]"), "'.' 18 (&h12)");
+    EXPECT_EQ(locals.value("p/*p/next/*next/value"), "9 (&h0009)");
+    EXPECT_EQ(locals.value("any/*any"), "");
+
+    watch("m[1], bits, ratio, state, &nodes[1], p");
+    EXPECT_EQ(watches.value("m[1]/m[1][2]"), "60000 (&hea60)");
+    EXPECT_THAT(watches.text("m[1]"), StartsWith("m[1]|C|"));
+    lineAfter(Command::stepOver);
+    EXPECT_EQ(watches.value("bits/low") + watches.value("bits/middle"), "2 (&h0002) red-3 (&hfffd)");
+    modify(watches, "bits/middle", "-7");
+    EXPECT_THAT(rowTexts(*watches.view().model(), watches.row("bits")),
+                ElementsAre(EndsWith("|2 (&h0002)"), EndsWith("|-7 (&hfff9) red"), EndsWith("|200 (&h00c8)")));
+
+    modify(watches, "p", "0");
+    modify(watches, "p", toQt(watches.value("&nodes[1]")));
+    EXPECT_EQ(watches.value("p/*p/value"), "8 (&h0008)");
+    modify(watches, "p", "0xfffffffe");
+    EXPECT_THAT(watches.value("p/*p/value"), Not(StartsWith("8")));
+
+    EXPECT_EQ(modify(watches, "ratio", std::nullopt), "1.23457");
+    EXPECT_EQ(watches.value("ratio"), "1.23457");
+    dialogs.expect("Modify Value", [](QWidget& dialog) {
+        auto& list = widgetNamed<QComboBox>(dialog, "New value:");
+        EXPECT_EQ(list.currentText(), "1 - &h01 - BUSY");
+        list.setCurrentIndex(2);
+        click(dialog, "OK");
+    });
+    watches.doubleClick("state", 3);
+    EXPECT_THAT(watches.value("state"), AllOf(StartsWith("-300"), EndsWith("LOST red")));
+
+    EXPECT_EQ(lineAfter(Command::stepOver), 18);
+    EXPECT_THAT(locals.rows(), AllOf(Contains("letter|C|int|5 (&h0005) red"), Contains(StartsWith("letter|C|char|"))));
+}
+
+TEST_F(Debugger, AWatchTakesTheLanguageThatUnderstandsIt) {
+    stopIn({{"main.kbs", "Dim n As Word\nSub on_sys_init()\n    n = 5\nEnd Sub\n"},
+            {"other.kc", "struct pair { int a, b; };\nstruct pair both;\n"}},
+           3);
+    watch("both, n, n >> 1");
+    EXPECT_THAT(watches.rows(), ElementsAre(StartsWith("both|C|"), StartsWith("n|BASIC|"), StartsWith("n >> 1|C|")));
+
+    Ide::run(Command::run);
+    Ide::waitFor(State::running);
+    Ide::run(Command::pause);
+    ASSERT_TRUE(Ide::waitFor(State::paused));
+    EXPECT_THAT(watches.value("n"), StartsWith("5 (&h0005)"));
+    EXPECT_THAT(locals.rows(), IsEmpty());
+    EXPECT_THAT(calls.rows(), IsEmpty());
+}
+
+TEST_F(Debugger, ShowsTheVariablesOfAPage) {
+    open({{"index.html", "<p>\n<?\nDim visits As Word\nvisits = 3\nvisits = 4\n?>\n"},
+          {"main.kbs", "Sub on_sys_init()\n    net.ip = \"127.0.0.1\"\nEnd Sub\n"}});
+    toggleBreakpoint("main.kbs", 2);
+    ASSERT_EQ(lineAfter(Command::run), 2);
+    const auto page = app().database.lineFrom(fullPathOf(*app().project->FindItem("index.html")), 3);
+    modify(registers, "PC (24-bit)", QString::number(page.value().address));
+    awaitReads();
+    EXPECT_EQ(lineAfter(Command::stepOver), 5);
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("visits|BASIC|word|3 (&h0003)")));
+}
+
+TEST_F(Debugger, WritesNothingWhenTheMachineHasGoneOnBehindTheDialog) {
+    stopInBasic(17);
+    dialogs.expect("Modify Value", [&](QWidget& dialog) {
+        auto& edit = widgetNamed<QLineEdit>(dialog, "New value:");
+        edit.setText("'AB'");
+        click(dialog, "OK");
+        edit.setText("7");
+        lineAfter(Command::stepOver);
+        click(dialog, "OK");
+    });
+    locals.doubleClick("count", 3);
+    EXPECT_THAT(ide.user.heard, ElementsAre("Invalid value for this variable or register"));
+    EXPECT_EQ(locals.value("count"), "21 (&h0015)");
+}
+
+TEST_F(Debugger, OutlastsHastyStepsARebuildAndADeadDevice) {
+    stopInBasic(16);
+    watch("path, filler, net.ip, name, count");
+    watches.row("path/path(1)/x");
+    for (int step = 0; step < 12; ++step) {
+        Ide::run(Command::stepInto);
+        ASSERT_TRUE(Ide::waitFor(State::stopped));
+        if (step == 5) app().watchList->AddToWatch("more", false);
+    }
+    EXPECT_THAT(watches.value("path/path(1)/x"), StartsWith("42 "));
+
+    Ide::run(Command::stop);
+    app().documents.closeWithoutAsking();
+    files::replace(path::join(path::folderOf(project), "main.kbs"),
+                   fromQt(toQt(basicProgram).replace("x As Short", "x As Long")));
+    Ide::run(Command::rebuildAll);
+    ASSERT_TRUE(Ide::waitFor(State::built));
+    EXPECT_EQ(watches.text("path"), "path|<?>|<?>|<?>");
+    EXPECT_THAT(locals.rows(), IsEmpty());
+    ASSERT_EQ(lineAfter(Command::run), 16);
+    EXPECT_EQ(watches.text("path/path(1)/x"), "x||long|0 (&h00000000)");
+
+    QTreeView& view = watches.view();
+    simulator.kill();
+    watch("path(0), sys.timer");
+    EXPECT_FALSE(app().commands.isEnabled(Command::removeFromWatch));
+    QTest::keyClick(&view, Qt::Key_Delete);
+    Ide::run(Command::stop);
+    EXPECT_EQ(watches.value("path(0)"), "<Reading value...>");
+    EXPECT_TRUE(app().commands.isEnabled(Command::removeFromWatch));
+}

@@ -1,0 +1,38 @@
+#pragma once
+// The rows of the watches or the locals, without their window. Each is a CVariableContext.
+
+#include "vexa/core/core.h"
+#include "vexa/debugger/lists/tree_list_items.h"
+
+namespace vexa {
+
+class CVariableContext;
+
+class VariableRows : public CTreeListCtrlImpl {
+public:
+    enum Column { name, language, type, value };
+
+    ~VariableRows() override { Clear(); }
+
+    CVariableContext& contextAt(const QModelIndex& cell) const;
+    void Clear() { top().DeleteChildItems(); }
+
+    // The machine goes on. The rows keep their texts, but their bytes aren't the device's any more.
+    void endStop() { stop_.end(); }
+    std::weak_ptr<void> stop() const { return stop_.token(); } // expires then
+
+    Core& core;
+    IKvMemoryReader& reader;
+
+    // What "Value" says of a row without bytes.
+    const char *const unknownText, *const readingText;
+
+protected:
+    VariableRows(Core& core, IKvMemoryReader& reader, const char* firstColumn, const char* unknownText,
+                 const char* readingText);
+
+private:
+    Listening stop_;
+};
+
+}
