@@ -1,4 +1,4 @@
-#include "docs/maker/guide.h"
+#include "guide/guide.h"
 
 int main(int count, char** arguments) {
     if (count != 4) {

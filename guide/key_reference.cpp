@@ -1,4 +1,4 @@
-#include "docs/maker/references.h"
+#include "guide/references.h"
 
 #include "system/text.h"
 #include "vexa/core/commands.h"

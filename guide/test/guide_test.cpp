@@ -1,5 +1,6 @@
-#include "docs/maker/references.h"
+#include "guide/references.h"
 #include "system/files.h"
+#include "system/path.h"
 #include "system/process.h"
 #include "system/text.h"
 #include "testing/locations.h"
@@ -29,7 +30,7 @@ bool exists(const std::string& place) {
 
 std::vector<std::string> filesBelow(const std::string& folder, std::string_view extension) {
     std::vector<std::string> found;
-    for (const std::filesystem::path file : std::filesystem::recursive_directory_iterator(sourcePath(folder)))
+    for (const std::filesystem::path& file : std::filesystem::recursive_directory_iterator(sourcePath(folder)))
         if (file.extension() == extension) found.push_back(file);
     return found;
 }
@@ -85,9 +86,9 @@ TEST(Guide, EveryLinkPictureAndKeywordLeadsSomewhere) {
 }
 
 TEST(Guide, LinksWorkInTheRepositoryToo) {
-    for (const std::filesystem::path page : filesBelow("docs", ".md"))
-        for (const std::string& link : captures(files::readText(page.string()), R"(\]\(([\w./]+)[#)])"))
-            EXPECT_TRUE(std::filesystem::exists(page.parent_path() / link)) << page << ": " << link;
+    for (const std::string& page : filesBelow("docs", ".md"))
+        for (const std::string& link : captures(files::readText(page), R"(\]\(([\w./]+)[#)])"))
+            EXPECT_TRUE(files::exists(path::join(path::folderOf(page), link))) << page << ": " << link;
 }
 
 TEST(Guide, KnowsEveryTopicKeywordAndMessage) {

@@ -1,6 +1,6 @@
-#include "docs/maker/guide.h"
+#include "guide/guide.h"
 
-#include "docs/maker/references.h"
+#include "guide/references.h"
 #include "system/files.h"
 #include "system/path.h"
 #include "system/process.h"
@@ -88,7 +88,7 @@ void Guide::make(std::string_view repository) {
         {"objects", objectReference(files::readText(path::join(repository, "platforms/simulator/simulator.kph")))},
         {"keys", keyReference()},
     };
-    for (const std::filesystem::path file : std::filesystem::recursive_directory_iterator(path::join(repository, "docs"))) {
+    for (const std::filesystem::path& file : std::filesystem::recursive_directory_iterator(path::join(repository, "docs"))) {
         if (file.extension() == ".md") pages[file.stem()] = files::readText(file.string());
         if (file.extension() == ".png") std::filesystem::copy(file, folder_);
     }
