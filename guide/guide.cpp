@@ -76,6 +76,17 @@ std::string withLinksToPages(const std::string& html) {
     });
 }
 
+// The help window doesn't shrink pictures by itself.
+std::string withFittingPictures(const std::string& html, const std::string& folder) {
+    static const std::regex picture(R"re(<img src="([^"]+)")re");
+    constexpr int widest = 680, widthInFile = 18; // the low half of a PNG's width
+    return replaceEach(html, picture, [&](const std::smatch& match) {
+        const std::vector<uint8_t> file = files::read(folder + match.str(1));
+        const int width = file.at(widthInFile) << 8 | file.at(widthInFile + 1);
+        return text::format("%s width=\"%d\"", match.str(), std::min(width, widest));
+    });
+}
+
 }
 
 Guide::Guide(std::string converter, std::string_view folder)
@@ -88,7 +99,8 @@ void Guide::make(std::string_view repository) {
         {"objects", objectReference(files::readText(path::join(repository, "platforms/simulator/simulator.kph")))},
         {"keys", keyReference()},
     };
-    for (const std::filesystem::path& file : std::filesystem::recursive_directory_iterator(path::join(repository, "docs"))) {
+    for (const std::filesystem::path& file :
+         std::filesystem::recursive_directory_iterator(path::join(repository, "docs"))) {
         if (file.extension() == ".md") pages[file.stem()] = files::readText(file.string());
         if (file.extension() == ".png") std::filesystem::copy(file, folder_);
     }
@@ -108,7 +120,8 @@ void Guide::addPage(const std::string& name, std::string_view markdown) {
     files::append(folder_ + page, markdown);
     const process::Result html = process::run({converter_, "--extension", "table", folder_ + page});
     if (html.exitCode) throw std::runtime_error(html.output);
-    files::replace(folder_ + page, head + withAnchors(page, withLinksToPages(html.output)));
+    files::replace(folder_ + page,
+                   head + withAnchors(page, withFittingPictures(withLinksToPages(html.output), folder_)));
 }
 
 std::string Guide::withAnchors(const std::string& page, std::string html) {
@@ -118,8 +131,10 @@ std::string Guide::withAnchors(const std::string& page, std::string html) {
     return replaceEach(html, place, [&](const std::smatch& match) {
         const bool isHeading = match.str(1).starts_with("<h");
         std::vector<std::string> keywords = codeSpans(match[2]);
-        if (isHeading && keywords.empty()) keywords = {plainText(match[2])};
-        else std::erase_if(keywords, [](const std::string& span) { return !std::regex_match(span, word); });
+        if (isHeading && keywords.empty())
+            keywords = {plainText(match[2])};
+        else
+            std::erase_if(keywords, [](const std::string& span) { return !std::regex_match(span, word); });
         if (keywords.empty() && !isHeading) return match.str();
 
         const std::string anchor = isHeading ? anchorOf(match[2]) : "row" + std::to_string(++rows);

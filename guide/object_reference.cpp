@@ -55,7 +55,9 @@ public:
             row("`" + parts.str(1) + "`" + escaped(parts[2]), comment);
         else if (std::regex_match(entry.code, parts, property))
             row("`" + parts.str(1) + "` As " + parts.str(parts[2].matched ? 2 : 3) +
-                    (!parts[3].matched ? ", to read" : !parts[2].matched ? ", to set" : ""),
+                    (!parts[3].matched   ? ", to read"
+                     : !parts[2].matched ? ", to set"
+                                         : ""),
                 comment);
         else
             row(std::regex_replace(entry.code, constant, "`$&`"), comment);

@@ -61,7 +61,11 @@ TEST(Guide, EveryExampleCompiles) {
                 source = has("c") ? "void example() {\n" + source + "}" : "Sub example()\n" + source + "End Sub";
             const std::string file = marks.back().find('.') != source.npos ? marks.back() : "example";
             files::replace(folder / file, source);
-            std::vector<std::string> command{programPath(has("c") ? "cevo" : "bevo"), file, "-oexample.obj", "-c24", "-a32",
+            std::vector<std::string> command{programPath(has("c") ? "cevo" : "bevo"),
+                                             file,
+                                             "-oexample.obj",
+                                             "-c24",
+                                             "-a32",
                                              "-p" + sourcePath("platforms/simulator/simulator.kph"),
                                              "-i" + sourcePath("platforms/src/1.0")};
             if (has("html")) command.push_back("-h");

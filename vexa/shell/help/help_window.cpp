@@ -47,7 +47,7 @@ HelpWindow::HelpWindow(const std::string& folder, QWidget* parent)
     both->addWidget(page_);
     both->setStretchFactor(1, 1);
     (new QVBoxLayout(this))->addWidget(both);
-    resize(fontMetrics().height() * QSize(64, 40));
+    resize(fontMetrics().height() * QSize(76, 42));
 }
 
 QWidget* HelpWindow::newButtons() {
