@@ -20,6 +20,12 @@ bool isMistakenHandler(SrcItem& item, SrcItem& declared) {
            !std::ranges::equal(handler->arguments, event->arguments, haveOneType);
 }
 
+// The code of a page is a block outside any function. What it only declares, or takes from a header, is not its own.
+bool isPageBody(const CKvScope& scope) { return scope.level == 1 && !scope.function; }
+bool standsForGlobal(const CKvDecl& decl, const CKvModule& page) {
+    return decl.kind == EKvDecl_Declaration || decl.position.path().view() != page.filePath().view();
+}
+
 void mark(SrcItem& item, uint32_t useCount) {
     if (item.usage() != EKvSrcItemUsage_Internal)
         item.setUsage(useCount ? EKvSrcItemUsage_External : EKvSrcItemUsage_None);
@@ -51,6 +57,11 @@ void LinkTable::add(const CKvModule& module, Contribution& contribution) {
             if (decl->item.usage() == EKvSrcItemUsage_Internal) count(slot.useCount);
         }
     }
+    for (const CKvScope* scope : module.scopes.list)
+        if (isPageBody(*scope))
+            for (const CKvDecl* decl : scope->decls)
+                if (decl->item.usage() == EKvSrcItemUsage_Internal && standsForGlobal(*decl, module))
+                    count(useCountOf(decl->item));
     for (SrcItem* item : module.usedImports)
         count(useCountOf(*item));
 }

@@ -194,3 +194,12 @@ TEST_F(Searching, ListsUnusedItemsOfCFileByFileAndNoEventHandler) {
                   advice);
     EXPECT_EQ(outputWindow().markedLines(14), std::vector{7});
 }
+
+TEST_F(Searching, CountsWhatOnlyAPageUses) {
+    open({{"main.kbs", "Public Dim shared As Byte\nDim hidden As Byte\n"},
+          {"page.kbh", "Type pair\nfirst As Byte\nEnd Type\n"},
+          {"index.html", "<?\nInclude \"page.kbh\"\nDeclare shared As Byte\nDim hidden As pair\n"
+                         "hidden.first = shared\n?>"}});
+    CFindUnusedItemsDlg::search({});
+    EXPECT_THAT(outputWindow().text(), HasSubstr("...\n\nGlobals [1]\n\t(prj)\\main.kbs(2): hidden\n\n\nFound 1 "));
+}

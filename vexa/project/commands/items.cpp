@@ -37,6 +37,12 @@ void withdraw(IPlixItem& item) {
     app().projectEvents.itemRemoving(item);
 }
 
+// The project file would keep its bookmarks, which then lead nowhere.
+void discard(IPlixItem& item) {
+    if (const auto text = Ref(&item).as<IPlixTextItem>()) com::check(text->DeleteAllBookmarks());
+    com::check(projectFile().RemoveItem(&item));
+}
+
 bool closeDocumentOf(IPlixItem& item) {
     app().session.enterEditing();
     CVexaDocument* document = app().documents.documentOf(item);
@@ -60,7 +66,7 @@ bool tryOut(IPlixItem& item) {
     if (app().attempt([&] { isOpen = app().documents.OpenItem(item); }) && !isOpen) refuseUnreadable();
     if (isOpen) return true;
     withdraw(item);
-    com::check(projectFile().RemoveItem(&item));
+    discard(item);
     return false;
 }
 
@@ -96,7 +102,7 @@ void addDroppedFiles(const std::string& location, const std::string& names) {
 bool RemoveItem(IPlixItem& item) {
     if (!closeDocumentOf(item)) return false;
     withdraw(item);
-    com::check(projectFile().RemoveItem(&item));
+    discard(item);
     return true;
 }
 
@@ -112,7 +118,7 @@ bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::st
     const Ref<IPlixItem> successor = createItem(record);
     copyItemState(&item, successor);
     if (tryOut(*successor)) {
-        com::check(projectFile().RemoveItem(&item));
+        discard(item);
         app().projectEvents.bookmarksChanged(nullptr);
         return true;
     }
