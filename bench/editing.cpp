@@ -1,6 +1,6 @@
 // The editor in a source of 20,000 lines. Run it with QT_QPA_PLATFORM=offscreen, or on a display.
 
-#include "vexa/editor/control/edit_ctrl_base.h"
+#include "vexa/editor/control/source_edit_ctrl.h"
 #include "vexa/editor/room.h"
 #include "vexa/editor/views/active_editor.h"
 #include "vexa/project/room.h"
@@ -24,8 +24,8 @@ std::string longSource() {
 }
 
 struct OpenSource {
-    OpenSource() {
-        ide.open(ide.newProject({{"main.kbs", longSource()}}));
+    explicit OpenSource(const std::string& text = longSource()) {
+        ide.open(ide.newProject({{"main.kbs", text}}));
         app().frame().resize(1600, 1000);
         show();
     }
@@ -92,6 +92,37 @@ void markMatches(benchmark::State& state) {
     }
 }
 
+// The key waits for the parser, which may have the rest of a block to offer.
+void enter(benchmark::State& state) {
+    OpenSource source;
+    source->MoveCaret(source->GetLineEndPosition(19'998));
+    for (auto _ : state) {
+        QTest::keyClick(GetActiveEditor(), Qt::Key_Return);
+        source.paint();
+        state.PauseTiming();
+        source->Undo();
+        source.paint();
+        state.ResumeTiming();
+    }
+}
+
+// From the key to the painted list of 10,000 names.
+void openList(benchmark::State& state) {
+    std::string text;
+    for (int index = 0; index < 10'000; ++index)
+        text += text::format("Dim name_%d As Byte\n", index * 7919 % 10'000);
+    OpenSource source(text + "Sub s()\ndisplay.enabled = \nEnd Sub\n");
+    source->MoveCaret(source->GetLineEndPosition(10'001));
+    source.paint();
+    for (auto _ : state) {
+        source.ide.run(Command::autoCompleteList);
+        if (!eventually([] { return sourceEditorOf(app().documents.GetActiveDocument())->isCompleting(); }))
+            return state.SkipWithError("no list");
+        source.paint();
+        QTest::keyClick(GetActiveEditor(), Qt::Key_Escape);
+    }
+}
+
 }
 
 BENCHMARK(showFile)->Unit(benchmark::kMillisecond)->Iterations(10);
@@ -99,3 +130,5 @@ BENCHMARK(key)->ArgsProduct({{0, 19'999}, {false, true}})->Unit(benchmark::kMill
 BENCHMARK(replaceAll)->Unit(benchmark::kMillisecond)->Iterations(10);
 BENCHMARK(commentAllAndUndo)->Unit(benchmark::kMillisecond)->Iterations(10);
 BENCHMARK(markMatches)->Unit(benchmark::kMillisecond)->Iterations(10);
+BENCHMARK(enter)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(openList)->Unit(benchmark::kMillisecond)->Iterations(20);

@@ -65,7 +65,6 @@ void CVexaAutoCompleteCtrl::open(CompletionList list, std::string_view prefix, c
     rows_->endResetModel();
     narrowTo(prefix);
     show();
-    raise();
 }
 
 void CVexaAutoCompleteCtrl::filter(std::string_view prefix) {

@@ -29,11 +29,19 @@ QIcon painted(const std::function<void(QPainter&)>& paint) {
     return icon;
 }
 
-// The theme has no picture for a constant.
+// The theme has no pictures for a constant and an event.
 QIcon pi(const QColor& colour) {
     return painted([&](QPainter& painter) {
         for (const QRect stroke : {QRect(3, 4, 10, 1), QRect(5, 4, 1, 9), QRect(10, 4, 1, 9), QRect(10, 12, 3, 1)})
             painter.fillRect(stroke, colour);
+    });
+}
+
+QIcon bolt(const QColor& colour, bool isFilled) {
+    return painted([&](QPainter& painter) {
+        painter.setPen(QPen(colour, 1, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        if (isFilled) painter.setBrush(colour);
+        painter.drawPolygon(QPolygonF({{9.5, 2}, {4, 8.5}, {7.5, 8.5}, {6.5, 14}, {12, 6.5}, {8.5, 6.5}}));
     });
 }
 
@@ -47,8 +55,8 @@ QIcon draw(CodeImage image) {
     case CodeImage::method: return look::icon("code-function", platform);
     case CodeImage::unusedSyscall:
     case CodeImage::unusedMethod: return look::icon("code-function", unused);
-    case CodeImage::event: return look::icon("flash", look::colours::waiting);
-    case CodeImage::unhandledEvent: return look::icon("flash", unused);
+    case CodeImage::event: return bolt(look::colours::waiting, true);
+    case CodeImage::unhandledEvent: return bolt(unused, false);
     case CodeImage::property: return look::icon("configure", platform);
     case CodeImage::unusedProperty: return look::icon("configure", unused);
     case CodeImage::variable: return look::icon("code-variable", data);
@@ -57,8 +65,8 @@ QIcon draw(CodeImage image) {
     case CodeImage::enumeration: return look::icon("enum", types);
     case CodeImage::constant: return pi(look::colours::good);
     case CodeImage::unusedConstant: return pi(unused);
-    case CodeImage::callers: return look::icon("go-jump-declaration", code);
-    case CodeImage::callees: return look::icon("go-jump-definition", code);
+    case CodeImage::callers: return look::icon("document-import", code);
+    case CodeImage::callees: return look::icon("document-export", code);
     case CodeImage::project: return look::icon("project-development");
     case CodeImage::expression: return look::icon("code-block", data);
     case CodeImage::member: return look::icon("code-variable", look::colours::quietText);

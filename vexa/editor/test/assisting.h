@@ -51,6 +51,8 @@ protected:
     static QPoint pointOf(std::string_view text) { return editor().PointFromPosition(positionOf(text)) + QPoint(1, 4); }
     static void hover(std::string_view text, Qt::KeyboardModifiers modifiers = {}) {
         QApplication::processEvents();
+        if (!editor().viewport()->rect().contains(pointOf(text)))
+            editor().CentreLine(editor().LineFromPosition(positionOf(text)));
         QMouseEvent move(QEvent::MouseMove, pointOf(text), editor().viewport()->mapToGlobal(pointOf(text)),
                          Qt::NoButton, Qt::NoButton, modifiers);
         QApplication::sendEvent(editor().viewport(), &move);

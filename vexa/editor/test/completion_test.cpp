@@ -5,6 +5,7 @@
 #include "vexa/editor/test/assisting.h"
 
 #include <QComboBox>
+#include <random>
 
 namespace vexa {
 namespace {
@@ -138,6 +139,35 @@ TEST_F(Completing, EndsWithTheWordTheFocusOrTheDocument) {
     editor().MoveCaret(13);
     awaitAnswers();
     EXPECT_FALSE(list());
+}
+
+TEST_F(Completing, AtRandomIsUndoneToTheByte) {
+    const std::string basic = "Enum e\na\nEnd Enum\nSub s(v As e)\nlamp.play(\"\", True)\nEnd Sub\n";
+    const std::string c = "struct t { int a; } v;\nvoid s(bool b) {\nlamp.play(\"\", true);\n}\n";
+    open({{"main.kbs", basic}, {"main.kc", c}});
+    const char* words[] = {"lamp.", "v.", "v = ", "s(", "p", ",", ")", " ", ";", "\n", "\n", "\b", "\x02", "If v "};
+    const Qt::Key keys[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_PageDown, Qt::Key_End, Qt::Key_Escape, Qt::Key_Control};
+    const Command commands[] = {Command::autoComplete, Command::autoCompleteList, Command::quickInfoTip,
+                                Command::argumentTip,  Command::showCallTree,     Command::undo};
+    std::minstd_rand random(3);
+    const char* wanted = getenv("RANDOM_KEYS"); // for a longer run
+    for (const auto& [name, original] : {std::pair{"main.kbs", basic}, {"main.kc", c}}) {
+        show(name);
+        for (int count = wanted ? atoi(wanted) : 400; count > 0; --count) {
+            switch (random() % 6) {
+            case 0: press(keys[random() % std::size(keys)]); break;
+            case 1: ide.run(commands[random() % std::size(commands)]); break;
+            case 2: hover(words[random() % 4], random() % 2 ? Qt::ControlModifier : Qt::NoModifier); break;
+            default: type(words[random() % std::size(words)]);
+            }
+            QTest::qWait(int(random() % 2));
+        }
+        editor().setFocus();
+        while (ide.run(Command::undo)) {
+        }
+        EXPECT_EQ(editor().GetText(), original);
+    }
+    EXPECT_THAT(ide.user.heard, testing::IsEmpty());
 }
 
 TEST_F(Completing, IsSwitchedOffOnItsLanguagesPage) {

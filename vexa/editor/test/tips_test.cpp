@@ -45,7 +45,6 @@ protected:
         ide.run(Command::toggleBreakpoint);
         ide.run(Command::run);
         ASSERT_TRUE(ide.waitFor(State::stopped));
-        editor().scrollToLine(0);
     }
 
     std::optional<SimulatorProcess> simulator;
@@ -120,7 +119,7 @@ End Sub
           "where.x");
     EXPECT_THAT(tipOver("n1 = 41"), AllOf(StartsWith("n1 as word"), HasSubstr("41 (&h"), Not(HasSubstr("belongs"))));
     EXPECT_THAT(tipOver("n1 = 0"), AllOf(HasSubstr("41"), EndsWith("a variable from a different scope")));
-    EXPECT_THAT(tipOver("total = "), AllOf(HasSubstr("941 (&h"), Not(HasSubstr("different"))));
+    EXPECT_THAT(tipOver("total = "), AllOf(HasSubstr("941 (&h"), EndsWith("a global variable")));
     EXPECT_THAT(tipOver("timer"), AllOf(HasSubstr("sys.timer"), HasSubstr("20 (&h")));
     EXPECT_THAT(tipOver("LIMIT\n"), StartsWith("const LIMIT = 9"));
     EXPECT_EQ(tipOver("where.x"), "where as type spot");

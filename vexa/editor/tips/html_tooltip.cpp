@@ -52,10 +52,7 @@ CHtmlTooltip::CHtmlTooltip(QWidget* owner) : QWidget(owner, Qt::ToolTip | Qt::Wi
     content_.setDocumentMargin(0);
     content_.setUndoRedoEnabled(false);
     timer_.setSingleShot(true);
-    timer_.callOnTimeout([this] {
-        show();
-        raise();
-    });
+    timer_.callOnTimeout(this, &QWidget::show);
 }
 
 void CHtmlTooltip::SetColors(const QColor& top, const QColor& bottom) {
