@@ -11,9 +11,9 @@ public:
         flags_ = flags;
         return S_OK;
     }
-    HRESULT get_Input(VARIANT* input) override { return returnCopy(input_, input); }
+    HRESULT get_Input(VARIANT* input) override { return returnVariant(input_, input); }
     HRESULT put_Input(VARIANT input) override { return VariantCopy(&input_, &input); }
-    HRESULT get_Output(VARIANT* output) override { return returnCopy(output_, output); }
+    HRESULT get_Output(VARIANT* output) override { return returnVariant(output_, output); }
     HRESULT DoModal(LONG* result) override {
         if (!result) return com::fail(E_POINTER);
         Ref<IKvDialog> alive(this);
@@ -21,17 +21,10 @@ public:
     }
 
     static std::span<const com::Member<Dialog>> members() {
-        using com::Arguments;
         static const com::Member<Dialog> table[] = {
-            com::getter<Dialog, &IKvDialog::get_Flags>(0x78),
-            com::setter<Dialog, &IKvDialog::put_Flags>(0x78),
-            com::method<Dialog, &IKvDialog::DoModal>(0x79),
-            {0x7A, DISPATCH_PROPERTYGET, 0,
-             [](Dialog& self, const Arguments&, VARIANT* result) { return self.get_Input(result); }},
-            {0x7A, DISPATCH_PROPERTYPUT, 1,
-             [](Dialog& self, const Arguments& arguments, VARIANT*) { return self.put_Input(arguments[0]); }},
-            {0x7B, DISPATCH_PROPERTYGET, 0,
-             [](Dialog& self, const Arguments&, VARIANT* result) { return self.get_Output(result); }},
+            com::getter<Dialog, &IKvDialog::get_Flags>(0x78), com::setter<Dialog, &IKvDialog::put_Flags>(0x78),
+            com::method<Dialog, &IKvDialog::DoModal>(0x79),   com::getter<Dialog, &IKvDialog::get_Input>(0x7A),
+            com::setter<Dialog, &IKvDialog::put_Input>(0x7A), com::getter<Dialog, &IKvDialog::get_Output>(0x7B),
         };
         return table;
     }
@@ -40,11 +33,4 @@ protected:
     LONG flags_ = 0;
     Variant input_;
     Variant output_;
-
-private:
-    static HRESULT returnCopy(const Variant& value, VARIANT* result) {
-        if (!result) return com::fail(E_POINTER);
-        result->vt = VT_EMPTY;
-        return VariantCopy(result, &value);
-    }
 };

@@ -167,6 +167,12 @@ HRESULT VariantCopy(VARIANT* target, const VARIANT* source) {
     });
 }
 
+HRESULT returnVariant(const VARIANT& value, VARIANT* result) {
+    if (!result) return com::fail(E_POINTER);
+    result->vt = VT_EMPTY;
+    return VariantCopy(result, &value);
+}
+
 constexpr LCID userLocale = 0x400;
 
 HRESULT invoke(IDispatch* object, DISPID member, WORD flags, std::initializer_list<Variant> arguments,

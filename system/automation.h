@@ -77,8 +77,10 @@ template <class T> HRESULT returnObject(T* object, T** result) {
 using VARTYPE = uint16_t;
 enum : VARTYPE {
     VT_EMPTY = 0,
+    VT_NULL = 1,
     VT_I2 = 2,
     VT_I4 = 3,
+    VT_R8 = 5,
     VT_BSTR = 8,
     VT_DISPATCH = 9,
     VT_ERROR = 10,
@@ -112,6 +114,7 @@ struct VARIANT {
         DWORD ulVal;
         int16_t iVal;
         BYTE bVal;
+        double dblVal;
         VARIANT_BOOL boolVal;
         BSTR bstrVal;
         IUnknown* punkVal;
@@ -123,6 +126,8 @@ struct VARIANT {
 void VariantClear(VARIANT* value);                           // frees what the value owns
 HRESULT VariantCopy(VARIANT* target, const VARIANT* source); // a by-reference value stays a reference
 
+HRESULT returnVariant(const VARIANT& value, VARIANT* result); // a copy, in an out-parameter
+
 // Owns the value of a VARIANT.
 class Variant : public VARIANT {
 public:
@@ -130,6 +135,7 @@ public:
     Variant(LONG value) : VARIANT{VT_I4, {value}} {}
     // Only a bool itself: pointers would turn into one, too.
     Variant(std::same_as<bool> auto value) : VARIANT{VT_BOOL, {0}} { boolVal = variantBool(value); }
+    Variant(std::same_as<double> auto value) : VARIANT{VT_R8, {0}} { dblVal = value; }
     Variant(std::u16string_view text) : VARIANT{VT_BSTR, {0}} { bstrVal = Bstr(text).detach(); }
     Variant(const std::u16string& text) : Variant(std::u16string_view(text)) {}
     Variant(const char16_t* text) : Variant(Bstr(text)) {}
@@ -150,6 +156,7 @@ public:
 
 using DISPID = LONG;
 using LCID = DWORD;
+constexpr DISPID DISPID_UNKNOWN = -1;
 constexpr WORD DISPATCH_METHOD = 1;
 constexpr WORD DISPATCH_PROPERTYGET = 2;
 constexpr WORD DISPATCH_PROPERTYPUT = 4;

@@ -1,5 +1,6 @@
 #pragma once
-// Members of dual interfaces for com::Dispatch: the arguments and the result of a call follow from the method's type.
+// Members of dual interfaces for com::Dispatch: the arguments and the result of a call follow from the method's type,
+// the name that scripts use from the method's name.
 //   static std::span<const com::Member<CPlixBookmark>> members() {
 //       static const com::Member<CPlixBookmark> table[] = {
 //           com::getter<CPlixBookmark, &IPlixBookmark::get_Line>(0x18EE),
@@ -12,27 +13,30 @@
 namespace com {
 namespace dual {
 
-// LONG*, BSTR* and IPlixItem** receive a result; BSTR, SAFEARRAY* and IPlixItem* are arguments.
+// LONG*, BSTR*, VARIANT* and IPlixItem** receive a result; BSTR, SAFEARRAY* and IPlixItem* are arguments.
 template <class Parameter>
-constexpr bool isResult = std::is_pointer_v<Parameter> && !std::is_same_v<Parameter, BSTR> &&
-                          !std::is_class_v<std::remove_pointer_t<Parameter>>;
+constexpr bool isResult = std::is_same_v<Parameter, VARIANT*> ||
+                          (std::is_pointer_v<Parameter> && !std::is_same_v<Parameter, BSTR> &&
+                           !std::is_class_v<std::remove_pointer_t<Parameter>>);
 
 template <class Parameter> auto argument(const Arguments& arguments, UINT index) {
     if constexpr (isResult<Parameter>) {
-        if (!(arguments[index].vt & VT_BYREF)) throw ComError(DISP_E_TYPEMISMATCH);
+        if (!(arguments[index].vt & VT_BYREF)) arguments.refuse(index);
         return static_cast<Parameter>(arguments[index].byref);
+    } else if constexpr (std::is_same_v<Parameter, VARIANT>) {
+        return arguments[index];
     } else if constexpr (std::is_same_v<Parameter, BSTR>) {
         return arguments.text(index);
     } else if constexpr (std::is_same_v<Parameter, VARIANT_BOOL>) {
         return variantBool(arguments.truth(index));
     } else if constexpr (std::is_same_v<Parameter, SAFEARRAY*>) {
-        if (!(arguments[index].vt & VT_ARRAY)) throw ComError(DISP_E_TYPEMISMATCH);
+        if (!(arguments[index].vt & VT_ARRAY)) arguments.refuse(index);
         return arguments[index].parray;
     } else if constexpr (std::is_pointer_v<Parameter>) {
         using Face = std::remove_pointer_t<Parameter>;
         IUnknown* object = arguments.object(index);
         Ref<Face> face = Ref<IUnknown>(object).as<Face>();
-        if (object && !face) throw ComError(DISP_E_TYPEMISMATCH);
+        if (object && !face) arguments.refuse(index);
         return face;
     } else {
         return Parameter(arguments.number(index));
@@ -45,7 +49,9 @@ template <class T> T* passed(const Ref<T>& object) { return object.get(); }
 // Takes over what a method has returned.
 template <class Value> Variant returned(Value value) {
     Variant result;
-    if constexpr (std::is_same_v<Value, BSTR>) {
+    if constexpr (std::is_same_v<Value, VARIANT>) {
+        static_cast<VARIANT&>(result) = value;
+    } else if constexpr (std::is_same_v<Value, BSTR>) {
         result.vt = VT_BSTR;
         result.bstrVal = value;
     } else if constexpr (std::is_same_v<Value, VARIANT_BOOL>) {
@@ -65,6 +71,14 @@ template <class Value> Variant returned(Value value) {
         result.lVal = LONG(value);
     }
     return result;
+}
+
+// "Line" for &IPlixBookmark::get_Line, out of the compiler's "... [with auto function = &IPlixBookmark::get_Line]".
+template <auto function> constexpr auto nameOf() {
+    std::string_view name = __PRETTY_FUNCTION__;
+    name = name.substr(name.rfind(':') + 1);
+    name = name.substr(0, name.find(']'));
+    return name.starts_with("get_") || name.starts_with("put_") ? name.substr(4) : name;
 }
 
 template <class Method> struct Call;
@@ -101,9 +115,11 @@ template <class Face, class... Parameters> struct Call<HRESULT (Face::*)(Paramet
 
 template <class T, auto function> constexpr Member<T> method(DISPID id, WORD flags = DISPATCH_METHOD) {
     using Call = dual::Call<decltype(function)>;
-    return {id, flags, UINT(Call::argumentCount), [](T& self, const Arguments& arguments, VARIANT* result) {
+    return {id, flags, UINT(Call::argumentCount),
+            [](T& self, const Arguments& arguments, VARIANT* result) {
                 return Call::run(self, function, arguments, result, std::make_index_sequence<Call::argumentCount>());
-            }};
+            },
+            dual::nameOf<function>()};
 }
 template <class T, auto function> constexpr Member<T> getter(DISPID id) {
     return com::method<T, function>(id, DISPATCH_PROPERTYGET);

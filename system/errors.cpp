@@ -65,6 +65,7 @@ constexpr Text resultTexts[] = {
     {CONNECT_E_NOCONNECTION, "There is no connection for this connection ID"},
     {DISP_E_MEMBERNOTFOUND, "Member not found."},
     {DISP_E_TYPEMISMATCH, "Type mismatch."},
+    {DISP_E_UNKNOWNNAME, "Unknown name."},
     {DISP_E_BADPARAMCOUNT, "Invalid number of parameters."},
 };
 

@@ -81,7 +81,8 @@ std::span<const com::Member<CKvCmdTargetImpl>> CKvCmdTargetImpl::members() {
          [](Self& self, const com::Arguments& arguments, VARIANT*) {
              bool hasObject = arguments[1].vt == VT_UNKNOWN || arguments[1].vt == VT_DISPATCH;
              return self.Command(arguments.text(0), hasObject ? LONG_PTR(arguments.object(1)) : 0);
-         }},
+         },
+         "Command"},
         com::method<Self, &IKvCmdTarget::Cancel>(171),
     };
     return table;
