@@ -135,7 +135,7 @@ void fillBrowserAfterEdit(benchmark::State& state) {
 
 BENCHMARK(findInFiles)->Unit(benchmark::kMillisecond);
 BENCHMARK(grepInFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(printLines)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(printLines)->Arg(100'000)->Arg(400'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(showShortPath)->Unit(benchmark::kMillisecond);
 BENCHMARK(fillBrowser)->Unit(benchmark::kMillisecond);
 BENCHMARK(fillBrowserAfterEdit)->Unit(benchmark::kMillisecond);

@@ -63,6 +63,7 @@ CBrowserView::~CBrowserView() { app().projectBrowser = nullptr; }
 QWidget* CBrowserView::newSearchBox() {
     auto* box = new CVexaToolBarEditCtrl("Search...");
     box->setAccessibleName("Search");
+    box->setTextMargins(3, 0, 0, 0);
     connect(box, &QLineEdit::textChanged, this, [this](const QString& text) {
         if (const ProjectItem* item = tree_->items().FindItemByName(fromQt(text), Match::beginning))
             tree_->select(*item);
@@ -76,10 +77,7 @@ void CBrowserView::Rebuild() {
     if (!isParseDue()) tree_->Fill();
 }
 
-void CBrowserView::showHint() {
-    const State state = app().session.state();
-    memoryHint_->setVisible(state != State::noProject && !builtModule());
-}
+void CBrowserView::showHint() { memoryHint_->setVisible(app().session.state() != State::noProject && !builtModule()); }
 
 bool CBrowserView::hasItem(const std::string& qualifiedName) {
     return tree_->items().FindItemByName(qualifiedName, Match::whole);

@@ -310,9 +310,10 @@ void CBrowserViewTree::hideCallTree() {
     if (hasCallTree_) GetCallTree().Hide();
 }
 
-void CBrowserViewTree::resizeEvent(QResizeEvent* event) {
-    hideCallTree();
-    PaneTree::resizeEvent(event);
+// Its own size counts, not the viewport's: opening the procedure may have brought a scroll bar.
+bool CBrowserViewTree::event(QEvent* event) {
+    if (event->type() == QEvent::Resize) hideCallTree();
+    return PaneTree::event(event);
 }
 
 void CBrowserViewTree::scrollContentsBy(int across, int down) {

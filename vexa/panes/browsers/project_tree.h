@@ -23,7 +23,7 @@ protected:
     void activate(QTreeWidgetItem& row) override;
     Menu menuFor(QTreeWidgetItem* row) override;
     bool showTip(QTreeWidgetItem& row, bool isOverIcon, const QRect& anchor) override;
-    void resizeEvent(QResizeEvent* event) override;
+    bool event(QEvent* event) override;
     void scrollContentsBy(int across, int down) override;
 
 private:

@@ -7,6 +7,7 @@
 #include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/help/help.h"
 
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QScrollBar>
 
@@ -17,7 +18,6 @@ namespace {
 enum Style { plainStyle = 0, resultStyle = 2, linkStyle = 3 };
 constexpr QColor resultText{0xFF, 0xDB, 0xA3}, resultBackground{0, 0, 0x80};
 constexpr std::string_view settingsLink = "Project Settings Dialog";
-constexpr std::chrono::milliseconds gatheringTime{15};
 
 // The first line of a text, with its line feed; the text keeps the rest.
 std::string_view takeLine(std::string_view& text) {
@@ -46,7 +46,10 @@ COutput::COutput() : predecessor_(std::exchange(app().output, this)) {
     addCornerButtons(this, PreferencesPage::output, Command::stickToBottom);
 
     timer_.setSingleShot(true);
-    timer_.callOnTimeout([this] { app().attempt([this] { showWaiting(); }); });
+    timer_.callOnTimeout([this] {
+        app().attempt([this] { showWaiting(); });
+        app().commands.update();
+    });
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this,
             [this](int value) { isAtBottom_ = value >= verticalScrollBar()->maximum(); });
     connect(this, &COutput::SCN_UPDATEUI, this, [this] { colourCaret(); });
@@ -152,8 +155,10 @@ std::string COutput::text() {
     return GetText();
 }
 
+// However slow painting is, most of the time is left to whoever prints.
 void COutput::showSoon() {
-    if (!timer_.isActive()) timer_.start(gatheringTime);
+    using namespace std::chrono_literals;
+    if (!timer_.isActive()) timer_.start(15ms + std::min(4 * paintingTime_, 1000ms));
 }
 
 void COutput::showWaiting() {
@@ -175,7 +180,6 @@ void COutput::showWaiting() {
 
     if (wasCaretAtEnd) send(SCI_SETEMPTYSELECTION, GetLength());
     follow();
-    app().commands.update();
 }
 
 // The window's last line, whose beginning may be there already.
@@ -313,6 +317,13 @@ void COutput::contextMenuEvent(QContextMenuEvent* event) {
     const Menu menu{
         Command::copy, {Command::clearOutput, "Clear"}, {}, Command::jumpToLocation, Command::showShortPath};
     app().commands.showContextMenu(this, menu, event->globalPos());
+}
+
+void COutput::paintEvent(QPaintEvent* event) {
+    QElapsedTimer clock;
+    clock.start();
+    CScintillaCtrl::paintEvent(event);
+    paintingTime_ = std::chrono::milliseconds(clock.elapsed());
 }
 
 void COutput::resizeEvent(QResizeEvent* event) {

@@ -35,6 +35,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
@@ -63,6 +64,7 @@ private:
     bool isAtBottom_ = true; // as the user has left it, whatever has become of the window's size since
     QColor caretColour_;
     QTimer timer_;
+    std::chrono::milliseconds paintingTime_{};
 };
 
 COutput& outputWindow();

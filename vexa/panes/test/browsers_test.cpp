@@ -5,8 +5,8 @@
 #include "vexa/editor/tips/hover_tip.h"
 #include "vexa/panes/browsers/linked_project.h"
 
-#include <QComboBox>
 #include <QLineEdit>
+#include <QScrollBar>
 
 using namespace vexa;
 using testing::ElementsAre;
@@ -175,6 +175,18 @@ TEST_F(ProjectBrowsing, OpensAProcedureAsItsCallTree) {
     EXPECT_FALSE(procedure.isExpanded());
 }
 
+TEST_F(ProjectBrowsing, KeepsTheCallTreeWhoseRowHasBroughtAScrollBar) {
+    open({{"main.kbs", "Sub idle()\nDim spare As Byte\nEnd Sub\n"}});
+    QTreeWidgetItem& procedure = row("Project/Procedures/idle");
+    clickOn(procedure);
+    tree().setFixedHeight(10 * tree().visualItemRect(&procedure).height() + 8);
+    ASSERT_TRUE(eventually([] { return !tree().verticalScrollBar()->isVisible(); }));
+    procedure.setExpanded(true);
+    ASSERT_TRUE(eventually([] { return GetCallTree().isVisible() && tree().verticalScrollBar()->isVisible(); }));
+    tree().setFixedHeight(tree().height() / 2);
+    EXPECT_FALSE(GetCallTree().isVisible());
+}
+
 TEST_F(ProjectBrowsing, CreatesAHandlerInASourceAndNeverInAPage) {
     openPage();
     show("index.html");
@@ -210,6 +222,22 @@ TEST_F(ProjectBrowsing, OutlivesAProjectThatClosesDuringItsWait) {
     EXPECT_EQ(app().project, nullptr);
     EXPECT_EQ(tree().topLevelItemCount(), 0);
     EXPECT_THAT(ide.user.heard, testing::IsEmpty());
+}
+
+TEST(BrowserPreferences, SetTheParseDelayInAdvancedMode) {
+    StartOptions options;
+    options.isAdvanced = true;
+    Ide ide({installProject, installEditor, installPanes}, options);
+    CPreferencesDlg sheet(PreferencesPage::projectBrowser);
+    auto& delay = widgetNamed<QLineEdit>(sheet, "Browser Parse Delay (ms):");
+    delay.setText("60001");
+    EXPECT_FALSE(sheet.apply());
+    EXPECT_THAT(ide.user.heard, ElementsAre("Browser parse delay has to be between 0 and 60000 milliseconds."));
+    delay.setText("250");
+    widgetNamed<QLineEdit>(sheet, "Max Thread Count:").setText("3");
+    EXPECT_TRUE(sheet.apply());
+    EXPECT_EQ(com::get(*app().browser, &IKvBrowser::get_ParseDelay, EKvParse_Module), 250);
+    EXPECT_EQ(com::get(*app().browser, &IKvBrowser::get_MaxThreadCount), 3u);
 }
 
 TEST_F(FileBrowsing, ListsWhatTheActiveSourceDeclares) {

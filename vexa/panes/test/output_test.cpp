@@ -107,6 +107,25 @@ TEST_F(OutputWindow, LeadsFromTheMessagesOfABuildToTheirLines) {
     EXPECT_EQ(output().text(), withShortPaths);
 }
 
+TEST_F(OutputWindow, LeadsToErrorsInHeadersPagesAndConditions) {
+    openPage();
+    const auto firstError = [] {
+        build();
+        return Ide::run(Command::nextResult) ? place() : output().text();
+    };
+    for (const auto& [name, wrong] :
+         {std::pair("page.kbh", "\nDeclare zz As nothing\n"), {"index.html", "\n<? zz = 1 ?>"}}) {
+        const std::string right = files::readText(folder + name);
+        files::replace(folder + name, wrong + right);
+        EXPECT_EQ(firstError(), std::string(name) + ":2");
+        files::replace(folder + name, right);
+    }
+    com::check(app().project->FindItem("main.kbs")->put_Condition(Bstr("1 +")));
+    app().project->SetModifiedFlag();
+    EXPECT_EQ(firstError(), "main.kbs:1");
+    EXPECT_THAT(output().text(), HasSubstr("main.kbs(0): error C1000: invalid condition: 1 +"));
+}
+
 TEST_F(OutputWindow, LeadsToItemsOfEveryKindAndToNothingElse) {
     openPage();
     const struct {

@@ -2,6 +2,7 @@
 
 #include "vexa/shell/application.h"
 
+#include <QLayout>
 #include <QTabWidget>
 #include <ranges>
 
@@ -84,9 +85,14 @@ void Panes::SavePaneVisibility(Mode mode) const {
 // Backwards, so that the first of a group's tabs ends up in front.
 void Panes::LoadPaneVisibility(Mode mode) {
     const settings::Key key = visibilityKey(mode);
+    QLayout& layout = *strips_.frame().layout();
+    layout.setEnabled(false); // or the first pane to appear would take the room of those after it
     for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
         (*this)[info.command].ShowPane(
             key.number(infoOf(info.command).text).value_or(info.shownFrom && mode >= info.shownFrom));
+    layout.setEnabled(true);
+    layout.invalidate();
+    layout.activate();
 }
 
 void Panes::reset(const std::function<void()>& arrange) {
