@@ -86,6 +86,8 @@ Ending runPowerCycle(QApplication& application, int endings) {
     QSocketNotifier ended(endings, QSocketNotifier::Read);
     QObject::connect(&ended, &QSocketNotifier::activated, &window, &QWidget::close);
     DeviceThreads threads(device);
+    // Each upload restarts the device, and the keys must stay with the IDE.
+    window.setAttribute(Qt::WA_ShowWithoutActivating, application.arguments().contains(restartOption));
     window.show();
     ending.exitCode = application.exec();
     if (window.wasClosed()) ending.restart.reset();

@@ -128,6 +128,7 @@ void MainWindow::showLog() {
 void MainWindow::restorePositions() {
     settings::Key& settings = computer_.settings;
     restorePlace(*this, settings, "Window");
+    log_->setAttribute(Qt::WA_ShowWithoutActivating);
     if (settings.number("IsLogWindowVisible").value_or(0) && restorePlace(*log_, settings, "LogWindow")) log_->show();
 }
 

@@ -61,8 +61,7 @@ Panes::Panes(QMainWindow& frame) : strips_(frame) {
             return pane->IsVisible();
         });
     }
-    // The browsers have more to show than the files.
-    frame.resizeDocks({&(*this)[Command::filesPane], &(*this)[Command::projectBrowserPane]}, {200, 300}, Qt::Vertical);
+    frame.resizeDocks({&(*this)[Command::filesPane], &(*this)[Command::projectBrowserPane]}, {280, 300}, Qt::Vertical);
 }
 
 CVexaDockablePane& Panes::operator[](Command command) const {
