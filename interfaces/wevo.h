@@ -133,7 +133,7 @@ constexpr HRESULT SCRIPT_E_REPORTED = HRESULT(0x80020101); // ErrorDescription a
 
 // The script engine, for one script. It may be closed and released at any time, also inside a call from its script.
 struct IWevoScript : Interface<IUnknown, "{E3B8157A-2D4C-49F6-A0E7-61C95D83B24F}"> {
-    // Before Run. With `globalMembers` the script also reaches the object's members without the name.
+    // Before Run. With `globalMembers` the script also reaches the members that its text names without the item's name.
     virtual HRESULT AddNamedItem(BSTR name, IUnknown* object, VARIANT_BOOL globalMembers) = 0;
     // Runs the global code, then connects the functions that are bound to events.
     virtual HRESULT Run(BSTR script) = 0;

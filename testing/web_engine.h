@@ -1,0 +1,7 @@
+#pragma once
+// For one source of each test program that shows pages: what the sanitizers must overlook in the web engine.
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" const char* __asan_default_options() { return "new_delete_type_mismatch=0"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:libQt6WebEngineCore\nleak:libfontconfig\n"; }
+#endif

@@ -1,0 +1,96 @@
+#include "wevo/browser/profiles.h"
+
+#include "system/com.h"
+#include "wevo/browser/scheme.h"
+
+#include <QApplication>
+#include <QLoggingCategory>
+#include <QPointer>
+#include <QWebEngineProfile>
+#include <QWebEngineSettings>
+#include <QWebEngineUrlRequestInterceptor>
+#include <unistd.h>
+
+namespace {
+
+class SchemeFilter : public QWebEngineUrlRequestInterceptor {
+public:
+    SchemeFilter(QStringList schemes, QObject* parent)
+        : QWebEngineUrlRequestInterceptor(parent), schemes_(std::move(schemes)) {}
+
+    void interceptRequest(QWebEngineUrlRequestInfo& request) override {
+        if (!schemes_.contains(request.requestUrl().scheme())) request.block(true);
+    }
+
+private:
+    QStringList schemes_;
+};
+
+QList<QWebEngineProfile*> profiles;
+
+// The routines of the application's end run in reverse order: this one before the engine's own.
+void endProfiles() { qDeleteAll(std::exchange(profiles, {})); }
+
+// A view leaves its page's widget to deleteLater in turn.
+void deleteViewsAndPages() {
+    for (int round = 0; round < 2; ++round)
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+QWebEngineProfile* makeProfile(const QStringList& schemes) {
+    startWebEngine();
+    auto* profile = new QWebEngineProfile;
+    if (profiles.isEmpty()) qAddPostRoutine(endProfiles);
+    profiles.append(profile);
+    profile->setUrlRequestInterceptor(new SchemeFilter(schemes, profile));
+    QWebEngineSettings& settings = *profile->settings();
+    settings.setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
+    for (auto feature : {QWebEngineSettings::JavascriptCanOpenWindows, QWebEngineSettings::WebGLEnabled,
+                         QWebEngineSettings::PdfViewerEnabled, QWebEngineSettings::NavigateOnDropEnabled,
+                         QWebEngineSettings::FocusOnNavigationEnabled})
+        settings.setAttribute(feature, false);
+    return profile;
+}
+
+}
+
+void startWebEngine() {
+    if (!qobject_cast<QApplication*>(QCoreApplication::instance()))
+        throw com::ComError(E_UNEXPECTED, u"Pages need a program with windows.");
+    static bool isStarted = false;
+    if (std::exchange(isStarted, true)) return;
+    // An engine that is loaded after the application object was made crashes in a message of this category.
+    QLoggingCategory::setFilterRules("qt.webenginecontext.info=false");
+    // Else the window that gets the first page is destroyed and made anew.
+    qputenv("QT_QUICK_BACKEND", "software");
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", qgetenv("QTWEBENGINE_CHROMIUM_FLAGS") + " --disable-gpu");
+    // The sandbox ends a process of root.
+    if (geteuid() == 0) qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    FormScheme::declare();
+}
+
+// Views can't be deleted after the routine that the first of them has added.
+void deleteAtTheEnd() {
+    qRemovePostRoutine(deleteViewsAndPages);
+    qAddPostRoutine(deleteViewsAndPages);
+}
+
+QWebEngineProfile& formProfile() {
+    static QWebEngineProfile* const profile = [] {
+        QWebEngineProfile* made = makeProfile({FormScheme::name, "file", "data", "blob"});
+        made->installUrlSchemeHandler(FormScheme::name, new FormScheme(made));
+        return made;
+    }();
+    return *profile;
+}
+
+QWebEngineProfile& webProfile() {
+    static QWebEngineProfile* const profile = [] {
+        QWebEngineProfile* made = makeProfile({"http", "https", "data"});
+        made->setHttpCacheType(QWebEngineProfile::NoCache);
+        made->settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, false);
+        made->settings()->setAttribute(QWebEngineSettings::LocalStorageEnabled, false);
+        return made;
+    }();
+    return *profile;
+}

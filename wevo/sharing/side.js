@@ -1,0 +1,278 @@
+// What every engine and every page runs to share data with the others; table.h tells how, and what the messages are.
+// `ask` takes a request to the table and gives the answer.
+(function (sideNumber, ask) {
+    "use strict";
+
+    // The user's script may give these names to things of its own.
+    const global = Function("return this")();
+    const {Array, Date, Error, JSON, Map, Number, Object, Proxy, Reflect, String, Symbol, TypeError} = global;
+    const {parse, stringify} = JSON;
+    const classOf = Object.prototype.toString;
+
+    // All that has crossed, by its id: {id, kind, value}; a twin also has the `keys` and `values` that the table knows.
+    const records = Object.create(null);
+    let twins = [];
+    let fresh = []; // twins whose members have not been sent yet
+    let news = {made: [], changes: []};
+    let count = 0;
+
+    // An engine searches a Map linearly, so whatever can carry its record does.
+    const mark = Symbol();
+    const unmarked = new Map();
+
+    function isTwin(kind) {
+        return kind === "object" || kind === "array" || kind === "prototype";
+    }
+
+    function recordOf(value) {
+        let record;
+        try {
+            record = value[mark];
+        } catch (error) {
+            // The window of a frame refuses every question.
+        }
+        if (!record || record.value !== value) record = unmarked.get(value);
+        return record && records[record.id];
+    }
+
+    function remember(record) {
+        records[record.id] = record;
+        if (isTwin(record.kind)) {
+            record.keys = [];
+            record.values = [];
+            twins.push(record);
+        }
+        const isOurs = isTwin(record.kind) || record.kind === "function";
+        if (!isOurs || !Reflect.defineProperty(record.value, mark, {value: record, configurable: true}))
+            unmarked.set(record.value, record);
+        return record;
+    }
+
+    function encode(value) {
+        if (value === undefined) return ["undefined"];
+        if (value === null || typeof value === "string" || typeof value === "boolean") return value;
+        if (typeof value === "number") {
+            if (Object.is(value, -0)) return ["number", "-0"];
+            return Number.isFinite(value) ? value : ["number", String(value)];
+        }
+        const record = recordOf(value);
+        if (record) return ["shared", record.id];
+        const kind = kindOf(value);
+        return kind === "date" ? ["date", encode(value.getTime())] : share(value, kind);
+    }
+
+    function kindOf(value) {
+        if (typeof value === "function") return "function";
+        if (Array.isArray(value)) return "array";
+        if (value instanceof Date) return "date";
+        return value !== global && classOf.call(value) === "[object Object]" ? "object" : "foreign";
+    }
+
+    function share(value, kind) {
+        const made = [sideNumber + "." + ++count, kind];
+        if (kind === "object" || kind === "prototype") {
+            const prototype = Object.getPrototypeOf(value);
+            if (prototype !== Object.prototype)
+                made.push(prototype && !recordOf(prototype) ? share(prototype, "prototype") : encode(prototype));
+        }
+        news.made.push(made);
+        const record = remember({id: made[0], kind, value});
+        if (isTwin(kind)) fresh.push(record);
+        return ["shared", record.id];
+    }
+
+    function keysOf({kind, value}) {
+        if (kind === "prototype")
+            return Object.getOwnPropertyNames(value).filter(
+                key => key !== "constructor" && "value" in Object.getOwnPropertyDescriptor(value, key));
+        const keys = Object.keys(value);
+        if (kind === "array") keys.push("length");
+        return keys;
+    }
+
+    // A date can change while it stays the same object.
+    function Moment(date) {
+        this.time = date.getTime();
+    }
+    function isDate(value) {
+        return typeof value === "object" && value instanceof Date;
+    }
+    function isUnchanged(known, value) {
+        if (known === value) return known !== 0 || Object.is(known, value);
+        return known instanceof Moment ? isDate(value) && Object.is(known.time, value.getTime()) : Object.is(known, value);
+    }
+
+    function noteAsKnown(twin, keys) {
+        twin.values = keys.map(key => isDate(twin.value[key]) ? new Moment(twin.value[key]) : twin.value[key]);
+        twin.keys = keys;
+    }
+
+    function hasChanged(twin, keys) {
+        if (keys.length !== twin.keys.length) return true;
+        for (let i = 0; i < keys.length; ++i)
+            if (keys[i] !== twin.keys[i] || !isUnchanged(twin.values[i], twin.value[keys[i]])) return true;
+        return false;
+    }
+
+    // Members keep their order: one that has moved is deleted and set again.
+    function findChanges(twin) {
+        const keys = keysOf(twin);
+        if (!hasChanged(twin, keys)) return;
+        const places = Object.create(null);
+        twin.keys.forEach((key, place) => places[key] = place);
+        let lastPlace = -1;
+        for (const key of keys) {
+            const place = places[key];
+            let hasMoved = false;
+            if (twin.kind !== "array" && String(key >>> 0) !== key) {
+                hasMoved = place < lastPlace;
+                lastPlace = place > lastPlace ? place : Infinity;
+            }
+            if (hasMoved) news.changes.push([twin.id, key]);
+            if (place === undefined || hasMoved || !isUnchanged(twin.values[place], twin.value[key]))
+                news.changes.push([twin.id, key, encode(twin.value[key])]);
+            places[key] = undefined;
+        }
+        for (const key of twin.keys)
+            if (places[key] !== undefined) news.changes.push([twin.id, key]);
+        noteAsKnown(twin, keys);
+    }
+
+    // With `ofAll` also what has changed in the twins that the table has already.
+    function collectNews(ofAll) {
+        for (let i = 0; i < (ofAll ? twins : fresh).length; ++i)
+            findChanges((ofAll ? twins : fresh)[i]);
+        const collected = news;
+        news = {made: [], changes: []};
+        fresh = [];
+        return collected;
+    }
+
+    // Half of a surrogate pair would not survive the way as UTF-8.
+    function toJson(message) {
+        return stringify(message).replace(/[\ud800-\udfff\ufeff]/g, unit => "\\u" + unit.charCodeAt(0).toString(16));
+    }
+
+    function decode(value) {
+        if (!Array.isArray(value)) return value;
+        switch (value[0]) {
+        case "shared": return records[value[1]].value;
+        case "number": return Number(value[1]);
+        case "date": return new Date(decode(value[1]));
+        case "list": return value[1].map(decode);
+        default: return undefined;
+        }
+    }
+
+    function make([id, kind, prototype]) {
+        const record = {id, kind};
+        if (kind === "array") record.value = [];
+        else if (isTwin(kind)) record.value = prototype === undefined ? {} : Object.create(decode(prototype));
+        else if (kind === "function") record.value = functionHandle(id);
+        else record.value = kind === "automation" ? automationHandle(record) : foreignHandle(record);
+        if (isTwin(kind) || kind === "function") remember(record);
+        else records[id] = record;
+    }
+
+    function applyChange(twin, change) {
+        const key = change[1], value = decode(change[2]), isPrototype = twin.kind === "prototype";
+        if (change.length === 2)
+            Reflect.deleteProperty(twin.value, key);
+        else if (isPrototype || key === "__proto__")
+            Reflect.defineProperty(twin.value, key, {value, writable: true, configurable: true, enumerable: !isPrototype});
+        else
+            Reflect.set(twin.value, key, value);
+    }
+
+    // This side has no changes of its own at that moment.
+    function takeNews({made, changes}) {
+        made.forEach(make);
+        changes.forEach((change, i) => {
+            const twin = records[change[0]];
+            applyChange(twin, change);
+            if (i + 1 === changes.length || changes[i + 1][0] !== twin.id) noteAsKnown(twin, keysOf(twin));
+        });
+    }
+
+    function forget(ids) {
+        for (const id of ids) {
+            unmarked.delete(records[id].value);
+            delete records[id];
+        }
+        twins = twins.filter(twin => records[twin.id]);
+    }
+
+    function valueOf(answer) {
+        const value = decode(answer.value);
+        if (answer.forgotten) forget(answer.forgotten);
+        if (!answer.error) return value;
+        const error = new Error(answer.error.message);
+        error.name = answer.error.name;
+        throw error;
+    }
+
+    function functionHandle(id) {
+        return function handle(...values) {
+            if (this instanceof handle) throw new TypeError("A constructor works only in its own script");
+            return valueOf(ask({verb: "apply", id, self: encode(this), values: values.map(encode)}));
+        };
+    }
+
+    function foreignHandle(record) {
+        function refuse() {
+            throw new TypeError("This object can be used only in the script or page that made it");
+        }
+        const get = (_, key) => key === mark ? record : refuse();
+        return new Proxy({}, {get, set: refuse, has: refuse, ownKeys: refuse, deleteProperty: refuse});
+    }
+
+    // Where a member has no use for one of the script's objects, it gets its text.
+    function invoke(verb, id, name, values) {
+        for (;;) {
+            const answer = ask({verb, id, name, values: values.map(encode)});
+            const misfit = values[answer.misfit];
+            if (Object(misfit) !== misfit) return valueOf(answer);
+            valueOf({forgotten: answer.forgotten});
+            values[answer.misfit] = String(misfit);
+        }
+    }
+
+    function automationHandle(record) {
+        const id = record.id;
+        const methods = Object.create(null), names = Object.create(null);
+        const handlers = record.handlers = Object.create(null);
+
+        function get(_, name) {
+            if (name === mark) return record;
+            if (typeof name !== "string") return undefined;
+            const key = name.toLowerCase();
+            if (key in methods || key in handlers) return methods[key] || handlers[key];
+            const answer = ask({verb: "get", id, name});
+            const value = valueOf(answer);
+            return answer.isMethod ? methods[key] = (...values) => invoke("call", id, name, values) : value;
+        }
+        function set(_, name, value) {
+            const mayBeHandler = typeof value === "function" || value === null || value === undefined;
+            if (mayBeHandler && valueOf(ask({verb: "bind", id, name}))) handlers[name.toLowerCase()] = value;
+            else invoke("put", id, name, [value]);
+            return true;
+        }
+        function has(_, name) {
+            if (typeof name !== "string") return false;
+            if (!(name in names)) names[name] = valueOf(ask({verb: "has", id, name}));
+            return names[name];
+        }
+        return new Proxy({}, {get, set, has});
+    }
+
+    function raise(source, name, values) {
+        const handler = recordOf(source).handlers[name];
+        if (handler) handler.apply(source, values);
+    }
+
+    return {
+        encode, decode, valueOf, raise, collectNews, takeNews, toJson,
+        fromJson: parse,
+        hasNews: () => news.made.length > 0,
+    };
+})

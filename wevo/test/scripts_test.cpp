@@ -1,0 +1,110 @@
+#include "wevo/test/host.h"
+
+using Scripts = WithHost;
+
+TEST_F(Scripts, CallsTellResultsFromWhatIsThrown) {
+    const Script script(*host, "function Encode(d) {\n  throw 'no'; }\nvar text = 1;");
+    Variant result;
+    EXPECT_EQ(script.engine->Call(Bstr("Encode"), Variant(), &result), SCRIPT_E_REPORTED);
+    EXPECT_EQ(com::get(*script.engine, &IWevoScript::get_ErrorDescription), "Error: no");
+    EXPECT_EQ(com::get(*script.engine, &IWevoScript::get_ErrorLine), 1);
+    EXPECT_EQ(script.engine->FindFunction(Bstr("Encode")), S_OK);
+    for (const char* name : {"Decode", "text", "toString"})
+        EXPECT_EQ(script.engine->FindFunction(Bstr(name)), DISP_E_UNKNOWNNAME);
+    EXPECT_EQ(script.engine->RunFile(Bstr("/no/such/file")), E_FAIL);
+}
+
+TEST_F(Scripts, FailedCallsAreExceptions) {
+    const Script script(*host, "");
+    const std::pair<const char*, const char*> cases[] = {
+        {"external.Fail()", "Error: Fail: No luck."},
+        {"try { external.Fail() } catch (e) { e.message }", "Fail: No luck."},
+        {"external.Print()", "Error: Print: Invalid number of parameters."},
+        {"external.Act('x')", "Error: Act: Type mismatch."},
+        {"external.Act({})", "Error: Act: Type mismatch."},
+        {"external.Print(external)", "Error: Print: Type mismatch."},
+        {"external.Modified", "Error: Modified: Member not found."},
+        {"external.Nope = 1", "TypeError: The object has no member Nope"},
+        {"typeof external.Nope + ('print' in external)", "undefinedtrue"},
+    };
+    for (const auto& [expression, expected] : cases)
+        EXPECT_EQ(script(expression), expected);
+}
+
+TEST_F(Scripts, ValuesCrossUnchanged) {
+    const Script one(*host, ""), other(*host, "");
+    for (std::string value : {"undefined", "null", "NaN", "-Infinity", "-0", "0.1", "4294967296", "true", "''",
+                              "'\\ufeff\\udc80\\0\\u2028\\ud83d\\ude00'", "external"}) {
+        one("external.Data = " + value + "; 0");
+        EXPECT_EQ(other("Object.is(external.Data, " + value + ")"), "true") << value;
+        one("external.Data = [" + value + "]");
+        EXPECT_EQ(other("Object.is(external.Data[0], " + value + ")"), "true") << value;
+    }
+    one("external.Data = new Date(5)");
+    EXPECT_EQ(other("external.Data.getTime()"), "5");
+}
+
+TEST_F(Scripts, DataIsSharedByReference) {
+    const Script one(*host, R"(
+        class Row { constructor(n) { this.n = n; } twice() { return 2 * this.n; } }
+        var d = {a: 1, b: 2, c: 3, list: [1, 2, 3], row: new Row(4), when: new Date(1), map: new Map(),
+                 fixed: Object.freeze({x: 1}), add(n) { this.a += n; return this.list; }, fail() { null.x; }};
+        d.self = d;
+        external.Data = d;)");
+    const Script other(*host, "var d = external.Data");
+    const std::tuple<const Script&, const char*, const char*> steps[] = {
+        {other, "d.self === d && d.fixed === external.Data.fixed", "true"},
+        {other, "d.row.n = 5; d.row.twice()", "10"},
+        {other, "d.add(10) === d.list && d.a", "11"},
+        {other, "try { d.fail() } catch (e) { e.name }", "TypeError"},
+        {other, "d.list.shift(); d.list.push({n: 1}); d.when.setTime(9); delete d.c", "true"},
+        {one, "JSON.stringify([d.list, +d.when, 'c' in d, d.row instanceof Row])", R"([[2,3,{"n":1}],9,false,true])"},
+        {one, "d.list.length = 1; 0", "0"},
+        {other, "d.list.join()", "2"},
+        {other, "'' + d.map", "TypeError: This object can be used only in the script or page that made it"},
+        {other, "d.moved = d.map; 0", "0"},
+        {one, "d.moved === d.map", "true"},
+        {one, "for (var i = 0; i < 5000; ++i) d.chain = {next: d.chain}; 0", "0"},
+        {other, "var n = 0; for (var link = d.chain; link; link = link.next) ++n; n", "5000"},
+    };
+    for (const auto& [script, expression, expected] : steps)
+        EXPECT_EQ(script(expression), expected) << expression;
+}
+
+TEST_F(Scripts, AValueKeepsItsEngine) {
+    Script(*host, "var d = {n: 1, next() { return ++this.n; }}; external.Data = d; d.n = 5;");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(Script(*host, "")("external.Data.next()"), "6");
+}
+
+TEST_F(Scripts, ARunningCallKeepsItsEngine) {
+    Script script(*host, "");
+    host->act = [&](LONG number) {
+        script.engine->Close();
+        script.engine = nullptr;
+        QCoreApplication::processEvents();
+        return number;
+    };
+    EXPECT_EQ(script("external.Act(1) + (external.Data = 2)"), "3");
+}
+
+TEST_F(Scripts, FunctionsAreBoundToEvents) {
+    const Script declared(*host, "function external :: OnChanged(x) { external.Print('declared ' + x); nope; }");
+    const Script assigned(*host, "external.onchanged = function (x) { external.Print('assigned ' + x); }");
+    host->fireChanged(u"a");
+    assigned("external.OnChanged = null");
+    host->fireChanged(LONG(2));
+    declared.engine->Close();
+    host->fireChanged(u"c");
+    EXPECT_EQ(host->printed, "declared a;assigned a;declared 2;");
+}
+
+TEST_F(Scripts, WaitingForTheUserIsNotRunning) {
+    const auto limit = shortTimeLimit();
+    host->act = [](LONG milliseconds) {
+        QEventLoop dialog;
+        QTimer::singleShot(milliseconds, &dialog, &QEventLoop::quit);
+        return dialog.exec();
+    };
+    EXPECT_EQ(Script(*host, "")("external.Act(500); for (var i = 0; i < 10; ++i) external.Data = i; i"), "10");
+}
