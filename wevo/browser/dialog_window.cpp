@@ -109,12 +109,13 @@ void CWevoDialog::place(QSize clientSize, bool onScreen) {
     const bool hasOwner = owner && owner->isVisible() && !owner->isMinimized();
     const QRect workArea = (hasOwner ? owner->screen() : screen())->availableGeometry();
     clientSize = clientSize.boundedTo(workArea.size().shrunkBy(frame())).expandedTo({1, 1});
-    isResizable_ ? resize(clientSize) : setFixedSize(clientSize);
+    if (!isResizable_) setFixedSize(clientSize);
 
     QRect outer({}, clientSize.grownBy(frame()));
     outer.moveCenter((hasOwner && !onScreen ? owner->frameGeometry() : workArea).center());
     outer.moveBottomRight({std::min(outer.right(), workArea.right()), std::min(outer.bottom(), workArea.bottom())});
-    move(std::max(outer.left(), workArea.left()), std::max(outer.top(), workArea.top()));
+    outer.moveTopLeft({std::max(outer.left(), workArea.left()), std::max(outer.top(), workArea.top())});
+    setGeometry(outer.marginsRemoved(frame()));
 }
 
 // A window has no frame before it is shown; it will be like its owner's.
