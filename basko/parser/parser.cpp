@@ -36,12 +36,22 @@ void CParser::ParseText() {
     last_ = {};
     lastReparsePoint_ = 0;
 
-    if (isHtml)
-        ParseStatementBlock();
-    else
-        ParseModuleItems();
+    isHtml ? ParsePage() : ParseModuleItems();
     MarkFailure(*scanner_);
     if (IsAnswerPending()) ParseAssistFallback();
+}
+
+// The code of a page is statements. No End Sub limits the damage there, so reading goes on behind one that fails, and
+// behind a word that ends no block. A member list ends its statement too; then the answer is there.
+void CParser::ParsePage() {
+    BeginScope(Peek().pos);
+    while (scopeLimit_ != 0 && !IsFinished() && !autoComplete) {
+        if (!EndsStatements(NextCode()))
+            ParseStatements();
+        else if (Consume().code == keywordEnd && IsOnThisLine())
+            Consume();
+    }
+    EndScope();
 }
 
 // What begins no item is passed over, statements too.

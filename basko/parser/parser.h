@@ -68,6 +68,7 @@ private:
     // parser.cpp: the three kinds of parse
     void ScanDelimiters(BSTR path, std::string_view text);
     void ParseText();
+    void ParsePage();
     void ParseModuleItems();
     void AddReparsePoint(const TToken& first);
     bool ParseModuleItem();
@@ -146,6 +147,7 @@ private:
     void RecordCallee(IKvFunction& callee, IKvFunctionType& type);
 
     // statements.cpp
+    static bool EndsStatements(int code);
     bool ParseStatementBlock(bool isSingleLine = false);
     bool ParseStatements(bool isSingleLine = false);
     bool ParseSimpleStatement();

@@ -9,20 +9,18 @@ bool CParser::ParseStatementBlock(bool isSingleLine) {
     return isRead;
 }
 
+bool CParser::EndsStatements(int code) {
+    return code == keywordEnd || code == keywordCase || code == keywordElse || code == keywordNext ||
+           code == keywordWend || code == keywordLoop || IsSubOrFunction(code);
+}
+
 // Up to a word that ends a block, which stays unread; a single-line list ends with its line. A block statement that
 // fails is skipped, and ends the list too. False at the end of the procedure, and when the way is lost.
 bool CParser::ParseStatements(bool isSingleLine) {
     const uint64_t row = Peek().row;
     while (!IsFinished() && (!isSingleLine || Peek().row == row)) {
+        if (EndsStatements(NextCode())) return !IsSubOrFunction(NextCode()) && !AtEndOfSubOrFunction();
         switch (NextCode()) {
-        case keywordSub:
-        case keywordFunction: return false;
-        case keywordEnd: return !AtEndOfSubOrFunction();
-        case keywordCase:
-        case keywordElse:
-        case keywordNext:
-        case keywordWend:
-        case keywordLoop: return true;
         case keywordEnum:
             if (ParseEnum()) continue;
             return SkipToEnd(keywordEnum);

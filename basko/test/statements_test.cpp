@@ -75,6 +75,19 @@ TEST(Blocks, OfAPageGoOnBehindItsText) {
     EXPECT_EQ(page.globals(), "");
 }
 
+TEST(Page, IsReadBehindALineThatFails) {
+    for (const std::string line : {"a.", "goto", "end if", "wend", "end sub", "for a\nnext", "select a\nend select"}) {
+        const std::string start = "dim a as boolean\n" + line + "\n";
+        const auto row = std::ranges::count(start, '\n');
+        Parsing page, asked;
+        for (const Parsing* each : {&page, &asked})
+            each->parser->put_IsHtml(VARIANT_TRUE);
+        EXPECT_EQ(page.parse(start + "if a then nosuch").marks(), text::format("%d:10+6", row)) << line;
+        EXPECT_EQ(asked.ask(EKvCodeAssist_AutoComplete, start + "if a = "), text::format("1 boolean @%d:7", row))
+            << line;
+    }
+}
+
 TEST(Calls, AreRecordedOnce) {
     Parsing parsing(platformModule());
     parsing.parse(

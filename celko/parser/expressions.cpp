@@ -110,8 +110,9 @@ bool CParser::ParseSizeof(TOperand& value) {
     } else if (!ParseUnary(value)) {
         return false;
     }
-    const TType type = FindCompleteType(Modified(value.type, EKvModifyType_FullDereference));
-    value = type ? evaluator_->Integer(int64_t(SizeOf(type)), EKvIntFlag_Unsigned) : ErrorZero();
+    const TType type =
+        FindCompleteType(Modified(value.type, EKvModifyType_FullDereference | EKvModifyType_GetProperty));
+    value = type ? evaluator_->Integer(int64_t(SizeOf(type))) : ErrorZero();
     return true;
 }
 

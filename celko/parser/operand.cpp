@@ -20,9 +20,7 @@ CEvaluator::CEvaluator(IKvModule& module)
       operators_(com::get(module, &IKvModule::get_OperatorMgr)), moves_(com::get(module, &IKvModule::get_MoveMgr)),
       bool_(com::call(*types_, &IKvTypeMgr::GetSimpleType, EKvType_Bool)) {}
 
-TOperand CEvaluator::Integer(int64_t number, LONG flags) const {
-    return TOperand::Of(IntegerConstant(*constants_, number, flags));
-}
+TOperand CEvaluator::Integer(int64_t number) const { return TOperand::Of(IntegerConstant(*constants_, number)); }
 
 TOperand CEvaluator::Integer(const kpp::TToken& token) const {
     return TOperand::Of(IntegerConstant(*constants_, token));

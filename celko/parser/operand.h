@@ -20,7 +20,7 @@ class CEvaluator {
 public:
     explicit CEvaluator(IKvModule& module);
 
-    TOperand Integer(int64_t number, LONG flags = 0) const; // EKvIntFlag
+    TOperand Integer(int64_t number) const;
     TOperand Integer(const kpp::TToken& token) const;
     TOperand Real(double number) const;
     TOperand Literal(std::string_view bytes) const;

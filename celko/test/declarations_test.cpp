@@ -67,7 +67,8 @@ TEST(Declarations, ThatFailAreMarkedOrPassedOverAndTheNextOneCounts) {
 TEST(Declarations, OfConstantsHaveTheCompilersNumbers) {
     EXPECT_EQ(Parsing().parse("enum N { A = 0x1F, B = 101b, C = 1Fh, D = 017, F = 09, G };").outcome(),
               "enum N; A = 31 B = 5 C = 31 D = 15 F = 9 G = 10");
-    const std::string before = "struct S { char c; long l; int b : 3; } s, *p; long n; char c; int f();\n";
+    const std::string before = "struct S { char c; long l; int b : 3; } s, *p; long n; char c; int f();\n"
+                               "property o::level { long __syscall(1) get(); }\n";
     for (const Case& one : std::initializer_list<Case>{
              {"-1", "-1"},
              {"2 + 3 * 4 - (10 >> 1) % 3", "12"},
@@ -82,6 +83,8 @@ TEST(Declarations, OfConstantsHaveTheCompilersNumbers) {
              {"sizeof(c ? 1 : 200) + sizeof(c ? n : c) * 10", "42"},
              {"sizeof *p + sizeof(&c) * 10 + sizeof f() * 100", "247"},
              {"sizeof \"a\\0b\" + sizeof 1L * 10", "44"},
+             {"sizeof o.level", "4"},
+             {"~sizeof(char[300])", "-301"},
              {"n + 1", "0"}, // no constant, and no mark
              {"-s", "0"},
              {"1 / 0", "0"},
