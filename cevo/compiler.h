@@ -218,11 +218,16 @@ private:
     void ParseContinue();
     void JumpOut(Block TOpenScope::*target, ECompilerError lack);
     void ParseReturn();
+    void ParseDoevents();
+
+    // grammar/labels.cpp
     void ParseGoto();
     void ParseLabel();
+    void LeadToLabel(const TJumpPoint& arrival, const TLabel& label);
+    void ConstructAndJump(std::span<const Variable> variables, const Block& target);
+    std::vector<Variable> ConstructedVariables() const;
     TLabel& GetLabel(std::string_view name);
     Ref<IKvLabel> CreateLabel(std::string_view name);
-    void ParseDoevents();
 
     // grammar/switches.cpp
     void ParseSwitch();

@@ -3,6 +3,7 @@
 
 #include "cevo/compiler.h"
 #include "common/c/operators.h"
+#include "common/model/methods.h"
 
 #include <optional>
 
@@ -26,6 +27,15 @@ std::optional<EKvBinOp> compoundOperationOf(int token) {
     case tokenOrAssign: return EKvBinOp_Or;
     default: return {};
     }
+}
+
+// `a + b = c` would write to the temporary of the sum. A member has its address already, and an element is a reference.
+void requirePlace(IKvCodeGenValue& target) {
+    if (kindOf(target) != EKvCodeGenValue_Variable) return;
+    const Variable variable = com::get(target, &IKvCodeGenValue::get_Variable);
+    if (com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Temp && !addressOf(*variable) &&
+        kindOf(*typeOf(*variable)) != EKvType_Reference)
+        RaiseBackEndError(ReportError(errors::invalidOperation, "not an l-value"));
 }
 
 }
@@ -59,6 +69,7 @@ Value CCompiler::ParseAssignment() {
 
 // A condition puts its 1 or 0 straight into a number.
 void CCompiler::Assign(const Value& target, const Value& source) {
+    requirePlace(*target);
     const Type type = TypeOf(target);
     CheckInitializerType(*type, source);
     if (isCondition(*source) && !isNumeric(*operandType(*type))) Settled(source);
@@ -66,6 +77,7 @@ void CCompiler::Assign(const Value& target, const Value& source) {
 }
 
 void CCompiler::Update(const Value& target, EKvBinOp operation, const Value& right) {
+    requirePlace(*target);
     const Value result = Settled(com::get(*target, &IKvCodeGenValue::Clone));
     CheckHResult(operators_->CodeGenBinaryOperator(operation, result.get(), right.get()));
     Move(target, result);

@@ -84,11 +84,18 @@ struct TOpenScope {
     Block breakTarget = {};
     Block continueTarget = {};
     TSwitch* switchRecord = nullptr;
+    std::vector<Variable> withHeaders = {}; // its local variables so far that are, or hold, strings or BASIC's data
 };
 
-struct TLabel {
+// Where a goto arrives, and the variables with headers that are ready for use by then.
+struct TJumpPoint {
     Block block;
+    std::vector<Variable> constructed;
+};
+
+struct TLabel : TJumpPoint {
     bool isPlaced = false;
+    std::vector<TJumpPoint> waiting; // one for each goto before it
 };
 
 }

@@ -176,36 +176,6 @@ void CCompiler::ParseReturn() {
     check(generator_->Return(function_.get(), value.get()));
 }
 
-void CCompiler::ParseGoto() {
-    NextToken();
-    const Block target = GetLabel(Take(tokenIdentifier).text).block;
-    Take(';');
-    Jump(target);
-}
-
-// name:
-void CCompiler::ParseLabel() {
-    EmitLineInfo();
-    TLabel& label = GetLabel(GetToken().text);
-    if (std::exchange(label.isPlaced, true)) Raise(errorRedefinition, GetToken().text);
-    FallIntoBlock(label.block);
-    NoteEntryPoint();
-    NextToken();
-    NextToken();
-}
-
-TLabel& CCompiler::GetLabel(std::string_view name) {
-    auto* entry = labels_.FindOrInsert(name);
-    if (!entry) throw std::bad_alloc();
-    if (!entry->value.block) entry->value.block = com::get(*CreateLabel(name), &IKvLabel::get_BasicBlock);
-    return entry->value;
-}
-
-// "!again@main": private, since two files may each have a static function of that name.
-Ref<IKvLabel> CCompiler::CreateLabel(std::string_view name) {
-    return com::get(*generator_, &IKvCodeGenMgr::CreateLabel, Bstr(text::format("!%s@%s", name, nameOf(*function_))));
-}
-
 void CCompiler::ParseDoevents() {
     NextToken();
     Take(';');

@@ -20,6 +20,8 @@ void CCompiler::DefineVariable(const Variable& variable, const TDeclarator& decl
         check(generator_->put_Section(MOFA_SECTION_INIT));
         const TSrcPos& pos = declarator.pos; // for the errors that only lowering finds
         check(generator_->CreateLineInfoTac(FileOf(pos), pos.line, pos.column));
+    } else if (hasHeaders(*declarator.type)) {
+        scopes_.back().withHeaders.push_back(variable);
     }
     check(generator_->CreateAllocTac(variable.get()));
 

@@ -41,6 +41,7 @@ TEST(GeneratedCode, JumpsWhereItsConditionsSay) {
                      {"print(less(1, 2, 3)); print(less(1, 3, 2)); print(less(0, 2, 3));", "1 0 7"},
                      {"print(both(6, 1)); print(both(6, 0)); print(both(0, 0));", "1 0 1"},
                      {"if (0.5) print(1); if (!0.5) print(2); if (0.0) print(3); while (-0.0) print(4);", "1"},
+                     {"if (!n && \"why\") print(1); print(!\"a\"); print(\"\" || n);", "1 0 1"},
                      {"for (int i = 0; i < 2 || n; i += n ? 5 : 1) print(i);", "0 1"},
                  });
 }
@@ -100,6 +101,7 @@ TEST(GeneratedCode, ATemporaryIsConstructedAndLivesAsLongAsItIsNeeded) {
             {"char* p = s + t; write(t + s); print(p[0]);", "cdab 97"},
             {"print(*second(s + t) + (a * b + a * a));", "119"},
             {"for (int k = 0; k < 2; k++) write(k ? s : t + t);", "cdcd ab"},
+            {"char v[5] = \"vwxyz\"; write(i ? v : \"no\"); write(i ? \"no\" : v);", "vwxyz no"},
             {"Tiny x, y; x.s = \"no\"; y = i ? tiny() : x; write(y.s); y = i ? x : tiny(); write(y.s);", "ok no"},
         });
 }
@@ -108,13 +110,14 @@ TEST(GeneratedCode, CallsPassEveryKindOfArgument) {
     expectAllInC(
         "struct P { long x; string<4> name; }; int digits(char a, int b, long c) { return a * 100 + b * 10 + c; }\n"
         "void swap(int& a, int& b) { int t = a; a = b; b = t; }\n"
-        "string<8> twice(string<3> s) { s = s + \"!\"; return s + s; }\n"
+        "string<8> twice(string<3> s) { s = s + \"!\"; return s + s; } string<2> two() { return \"abc\"; }\n"
         "P moved(P p, float by) { p.x += by; p.name = p.name + \"+\"; return p; }",
         {
             {"float f = 2.5; print(digits(1, f, digits(0, 0, 3)));", "123"},
             {"int a = 1, v[2] = {2, 3}; swap(a, v[a]); swap(v[0], 9); print(a); print(v[0]); print(v[1]);", "3 9 1"},
             {"string s = \"ab\"; write(twice(s)); write(s); write(twice(\"abcd\")); write(twice(s[0] - 90));",
              "ab!ab! ab abcabc 7!7!"},
+            {"string s = two(); write(s); string<1> t = two(); write(t);", "ab a"},
             {"P p; p.x = 1; p.name = \"p\"; P q = moved(moved(p, 1), 2); print(q.x); write(q.name); write(p.name);",
              "4 p++ p"},
             {"lamp.level = 2; lamp.level += 3; print(digits(1, lamp.level, lamp.level)); write(lamp.level);", "155 5"},

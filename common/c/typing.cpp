@@ -30,27 +30,34 @@ void CompleteEnumeration(IKvTypeMgr& types, IKvEnumType& enumeration, int64_t hi
     com::check(enumeration.Complete());
 }
 
-// A literal counts as a string, any other array as a pointer.
+// A literal counts as a string.
 Ref<IKvType> BranchType(IKvTypeMgr& types, IKvType& type, bool isConstant) {
     const Ref<IKvType> operand = com::call(type, &IKvType::Modify, EKvModifyType_Operator);
-    if (kindOf(*operand) != EKvType_Array) return operand;
-    if (isConstant) return com::call(types, &IKvTypeMgr::GetStringType, sizeOf(*operand) - 1);
-    return com::call(*operand, &IKvType::Modify, EKvModifyType_ArrayToPointer);
+    if (kindOf(*operand) != EKvType_Array || !isConstant) return operand;
+    return com::call(types, &IKvTypeMgr::GetStringType, sizeOf(*operand) - 1);
 }
 
-Ref<IKvType> CommonType(IKvTypeMgr& types, IKvType& first, IKvType& second) {
-    const bool isFirstString = kindOf(first) == EKvType_String;
-    if (isFirstString != (kindOf(second) == EKvType_String)) {
-        IKvType &string = isFirstString ? first : second, &other = isFirstString ? second : first;
-        const ULONG_PTR capacity = com::get(static_cast<IKvStringType&>(string), &IKvStringType::get_MaxLength);
-        return com::call(types, &IKvTypeMgr::GetStringType, std::clamp<ULONG_PTR>(sizeOf(other), capacity, 255));
-    }
+static Ref<IKvType> arrayAsPointer(IKvType& type) {
+    return kindOf(type) == EKvType_Array ? com::call(type, &IKvType::Modify, EKvModifyType_ArrayToPointer) : &type;
+}
+
+static Ref<IKvType> largerType(IKvTypeMgr& types, IKvType& first, IKvType& second) {
     if (sizeOf(first) != sizeOf(second)) return sizeOf(first) > sizeOf(second) ? &first : &second;
     if (!isNumeric(first) || !isNumeric(second) || kindOf(first) == EKvType_Float) return &first;
     if (kindOf(second) == EKvType_Float) return &second;
     if (isSigned(first) == isSigned(second)) return &first;
     if (sizeOf(first) == 1) return com::call(types, &IKvTypeMgr::GetSimpleType, EKvType_Int16); // holds -1 and 200
     return isSigned(first) ? &second : &first;
+}
+
+// Beside a string, an array gives its characters. Beside anything else it is a pointer.
+Ref<IKvType> CommonType(IKvTypeMgr& types, IKvType& first, IKvType& second) {
+    const bool isFirstString = kindOf(first) == EKvType_String;
+    if (isFirstString == (kindOf(second) == EKvType_String))
+        return largerType(types, *arrayAsPointer(first), *arrayAsPointer(second));
+    IKvType &string = isFirstString ? first : second, &other = isFirstString ? second : first;
+    const ULONG_PTR capacity = com::get(static_cast<IKvStringType&>(string), &IKvStringType::get_MaxLength);
+    return com::call(types, &IKvTypeMgr::GetStringType, std::clamp<ULONG_PTR>(sizeOf(other), capacity, 255));
 }
 
 }

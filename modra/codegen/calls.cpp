@@ -30,6 +30,11 @@ bool isWholeNumber(const CKvTypeRoot& type) { return type.isInteger() || type.ki
 
 bool fitsRegister(const CKvTypeRoot& type) { return isWholeNumber(type) || type.kind == EKvType_Float; }
 
+// A string is cut to the capacity of the place that it is written to, whatever the function has declared.
+bool hasMoreRoom(const CKvVariable& target, const CKvVariable& result) {
+    return movedType(target.type).size > movedType(result.type).size;
+}
+
 // The move needs no system call but the one that copies values of this very kind, if that.
 bool isPlainCopy(CKvTypeRoot& target, const Value& source) {
     CKvTypeRoot& type = movedType(source.type);
@@ -103,7 +108,7 @@ void CKvCallTac::MergeFollowingMove(CKvBasicBlock& block) {
     if (target.variableKind == EKvVariable_Arg || isBitField(target)) return;
     const EKvCanMoveRef fit = canMoveRef(*destination_->type, *target.type);
     if (fit != EKvCanMoveRef_Implicit && fit != EKvCanMoveRef_Explicit) return;
-    if (isSystemCall(function) || canWriteEarly(target)) absorb(*move, block);
+    if (isSystemCall(function) || (canWriteEarly(target) && !hasMoreRoom(target, *destination_))) absorb(*move, block);
 }
 
 // A BASIC function writes its result while it still runs, and so must have no other way to the target.

@@ -82,8 +82,14 @@ void CKvCodeGenMgr::leave(CKvFunction* function, const Value* result) {
     endBlock(nullptr);
 }
 
+// A text is true, as in `if (isBad && "why")`.
 static bool isTrue(const Constant& constant) {
-    return required(constant.type).kind == EKvType_Float ? toFloat(constant) != 0 : toLong(constant) != 0;
+    switch (required(constant.type).kind) {
+    case EKvType_Array:
+    case EKvType_String: return true;
+    case EKvType_Float: return toFloat(constant) != 0;
+    default: return toLong(constant) != 0;
+    }
 }
 
 void CKvCodeGenMgr::jumpIf(bool truth, const Value& condition, CKvBasicBlock& target) {

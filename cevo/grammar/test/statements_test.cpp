@@ -22,6 +22,23 @@ TEST(Statements, BranchesAndLoops) {
         });
 }
 
+TEST(Statements, AGotoConstructsTheStringsThatItPasses) {
+    expectAllInC(
+        "struct S { int n; string<2> names[2]; }; int i;",
+        {
+            {"{ long dirt = -1; } goto in; { string<4> s; int z; in: z = 7; s = \"abcdefgh\"; write(s); print(z); }",
+             "abcd 7"},
+            {"goto in; S s; in: s.names[1] = \"abc\"; write(s.names[1]);", "ab"},
+            {"for (; i < 3; i++) { string<1> a = \"a\"; if (i == 0) goto out; string<3> s = \"b\"; if (i == 1) goto "
+             "out;"
+             "s += \"c\"; out: write(a + s); }",
+             "a ab abc"},
+            {"{ string<2> s; back: s += \"abc\"; write(s); } { long dirt = -1; if (!i++) goto back; }", "ab ab"},
+            {"string<3> s; again: s += \"a\"; string<3> t; if (++i < 2) goto again; write(s);", "aa"},
+            {"goto in; switch (i) { case 0: print(0); case 1: string<1> s; in: s = \"ab\"; write(s); }", "a"},
+        });
+}
+
 TEST(Statements, Jumps) {
     expectAllInC("int i; int spin(int n) { for (;;) if (++n > 3) return n; } "
                  "int hop(int n) { goto b; a: n++; goto c; b: goto a; c: return n; }",
