@@ -3,6 +3,7 @@
 #include "common/model/lists.h"
 #include "interfaces/mofa.h"
 #include "modra/module/module.h"
+#include "modra/parts/links.h"
 
 #include <functional>
 
@@ -69,7 +70,7 @@ HRESULT CKvAddress::get_Parent(IKvAddress** result) { return give(parent, result
 HRESULT CKvAddress::put_Parent(IKvAddress* argument) {
     for (const CKvAddress* base = own(argument); base; base = base->parent)
         if (base == this) return com::fail(E_INVALIDARG);
-    return com::guard([&] { parent = owner().link(own(argument)); });
+    return com::guard([&] { relink(owner(), parent, own(argument)); });
 }
 
 HRESULT CKvAddress::get_Offset(ULONG_PTR offset, IKvAddress** result) {

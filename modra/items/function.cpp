@@ -1,6 +1,7 @@
 #include "modra/items/function.h"
 
 #include "modra/items/addresses.h"
+#include "modra/parts/links.h"
 #include "modra/scopes/scope.h"
 #include "modra/types/type.h"
 
@@ -20,7 +21,7 @@ CKvFunction::CKvFunction(Owner& owner, Text name, CKvTypeRoot* type)
 // An imported function doesn't learn of the body that an importer gives it.
 void CKvFunction::setScope(CKvScope* body) {
     if (body && body->owner().hold(owner())) body->function = this;
-    if (!body || owner().hold(body->owner())) scope = body;
+    relink(owner(), scope, body);
 }
 
 void CKvFunction::addLocal(CKvVariable& local) {

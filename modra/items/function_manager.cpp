@@ -2,6 +2,7 @@
 
 #include "modra/items/addresses.h"
 #include "modra/module/module.h"
+#include "modra/parts/links.h"
 #include "modra/scopes/scope_manager.h"
 #include "modra/types/type_manager.h"
 
@@ -152,8 +153,9 @@ HRESULT CKvFunctionMgr::get_PropertyList(IKvPropertyList** result) { return give
 
 HRESULT CKvFunctionMgr::CreateProperty(BSTR name, IKvFunction* getter, IKvFunction* setter, IKvProperty** result) {
     return com::guard([&] {
-        return giveIfWanted(&createProperty(terminatedText(name), owner().link(own(getter)), owner().link(own(setter))),
-                            result);
+        CKvProperty& property =
+            createProperty(terminatedText(name), held(owner(), own(getter)), held(owner(), own(setter)));
+        return giveIfWanted(&property, result);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "modra/items/item.h"
 
 #include "modra/module/module.h"
+#include "modra/parts/links.h"
 #include "modra/types/type.h"
 
 namespace modra {
@@ -49,7 +50,7 @@ void SrcItem::addDecl(CKvDecl& decl) {
 void SrcItem::setParent(SrcItem* newParent) {
     for (const SrcItem* outer = newParent; outer; outer = outer->parent)
         if (outer == this) throw com::ComError(E_INVALIDARG);
-    if (!newParent || owner().hold(newParent->owner())) parent = newParent;
+    relink(owner(), parent, newParent);
 }
 
 HRESULT SrcItem::giveModule(IKvModule** result) const { return give(declaringModule, result); }

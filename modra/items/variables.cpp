@@ -3,6 +3,7 @@
 #include "modra/items/addresses.h"
 #include "modra/items/function.h"
 #include "modra/module/module.h"
+#include "modra/parts/links.h"
 #include "modra/scopes/scope_manager.h"
 #include "modra/types/type.h"
 
@@ -20,11 +21,11 @@ HRESULT CKvVariable::get_IsStatic(VARIANT_BOOL* result) { return returnValue(var
 HRESULT CKvVariable::put_IsStatic(VARIANT_BOOL argument) { return isStatic = argument, S_OK; }
 HRESULT CKvVariable::get_Scope(IKvScope** result) { return give(scope, result); }
 HRESULT CKvVariable::put_Scope(IKvScope* argument) {
-    return com::guard([&] { scope = owner().link(own(argument)); });
+    return com::guard([&] { relink(owner(), scope, own(argument)); });
 }
 HRESULT CKvVariable::get_Address(IKvAddress** result) { return give(address, result); }
 HRESULT CKvVariable::put_Address(IKvAddress* argument) {
-    return com::guard([&] { address = owner().link(own(argument)); });
+    return com::guard([&] { relink(owner(), address, own(argument)); });
 }
 HRESULT CKvVariable::get_TacRefCount(ULONG_PTR* result) { return returnValue(tacRefCount, result); }
 HRESULT CKvVariable::put_TacRefCount(ULONG_PTR argument) { return tacRefCount = uint32_t(argument), S_OK; }
@@ -37,7 +38,7 @@ CKvVariable& CKvVariableMgr::create(EKvVariable kind, Text name, CKvTypeRoot* ty
         variable.address = &module().addresses.create(EKvAddress_Data, tagOf(variable));
         list.add(&variable);
     }
-    if (scope) scope->variables.add(&variable);
+    if (scope && scope->owner().hold(owner())) scope->variables.add(&variable);
     return variable;
 }
 
@@ -119,7 +120,7 @@ HRESULT CKvVariableMgr::CreateVariable(EKvVariable kind, BSTR name, IKvType* typ
                                        IKvVariable** result) {
     return com::guard([&] {
         const Text text = owner().text(terminatedText(name));
-        return giveIfWanted(&create(kind, text, module().keep(type), owner().link(own(scope))), result);
+        return giveIfWanted(&create(kind, text, module().keep(type), held(owner(), own(scope))), result);
     });
 }
 

@@ -3,6 +3,7 @@
 #include "modra/items/item.h"
 #include "modra/items/value.h"
 #include "modra/module/module.h"
+#include "modra/parts/links.h"
 #include "modra/scopes/scope_manager.h"
 #include "modra/types/type.h"
 
@@ -68,14 +69,14 @@ HRESULT CKvDeclMgr::get_DeclList(IKvDeclList** result) { return give(&list, resu
 HRESULT CKvDeclMgr::CreateDecl(EKvDecl kind, EKvLang language, IKvSrcItem* item, IKvScope* scope, BSTR path, LONG line,
                                LONG col, BSTR comment, IKvDecl** result) {
     return com::guard([&] {
-        CKvDecl& decl = create(kind, language, required(owner().link(own(item))), own(scope),
+        CKvDecl& decl = create(kind, language, required(held(owner(), own(item))), own(scope),
                                {terminatedText(path), line, col}, terminatedText(comment));
         return giveIfWanted(&decl, result);
     });
 }
 
 HRESULT CKvDeclMgr::CloneDeclList(IKvSrcItem* target, IKvSrcItem* source) {
-    return com::guard([&] { cloneDecls(required(owner().link(own(target))), required(own(source))); });
+    return com::guard([&] { cloneDecls(required(held(owner(), own(target))), required(own(source))); });
 }
 
 HRESULT CKvDeclMgr::FindDeclByAddress(BSTR name, ULONG_PTR address, VARIANT_BOOL isCaseSensitive, IKvDecl** result) {

@@ -4,6 +4,7 @@
 #include "modra/items/addresses.h"
 #include "modra/items/function.h"
 #include "modra/module/module.h"
+#include "modra/parts/links.h"
 
 namespace modra {
 
@@ -11,7 +12,9 @@ CKvScope::CKvScope(Owner& owner, CKvScope* parent, const Place& place)
     : Part(owner), parent(parent), function(parent ? parent->function : nullptr), level(parent ? parent->level + 1 : 0),
       begin(owner, place), end(owner, place), children(owner), variables(owner), decls(owner) {}
 
+// An imported scope stays as it is: others may be searching it, and it may outlive the declaration.
 void CKvScope::addDecl(CKvDecl& decl) {
+    if (!owner().hold(decl.owner())) return;
     decls.add(&decl);
     declsByName_.add(memory(), decl.item.name, &decl);
     auto* variable = decl.item.as<CKvVariable>();
@@ -55,7 +58,7 @@ HRESULT CKvScope::get_Parent(IKvScope** result) { return give(parent, result); }
 HRESULT CKvScope::get_ChildList(IKvScopeList** result) { return give(&children, result); }
 HRESULT CKvScope::get_Function(IKvFunction** result) { return give(function, result); }
 HRESULT CKvScope::put_Function(IKvFunction* argument) {
-    return com::guard([&] { function = owner().link(own(argument)); });
+    return com::guard([&] { relink(owner(), function, own(argument)); });
 }
 HRESULT CKvScope::get_VariableList(IKvVariableList** result) { return give(&variables, result); }
 HRESULT CKvScope::get_DeclList(IKvDeclList** result) { return give(&decls, result); }
@@ -71,11 +74,13 @@ HRESULT CKvScope::get_DeclListEx(EKvSrcItem kind, IKvDeclList** result) {
 }
 
 HRESULT CKvScope::AddDecl(IKvDecl* decl) {
-    return com::guard([&] { addDecl(required(owner().link(own(decl)))); });
+    return com::guard([&] { addDecl(required(own(decl))); });
 }
 
 HRESULT CKvScope::AddVariable(IKvVariable* variable) {
-    return com::guard([&] { variables.add(&required(owner().link(own(variable)))); });
+    return com::guard([&] {
+        if (owner().hold(required(own(variable)).owner())) variables.add(own(variable));
+    });
 }
 
 HRESULT CKvScope::giveDecl(const Name& name, bool outwards, IKvDecl** result) const {

@@ -1,5 +1,7 @@
 #include "modra/scopes/scope_manager.h"
 
+#include "modra/parts/links.h"
+
 namespace modra {
 
 CKvScopeMgr::CKvScopeMgr(Owner& owner) : Part(owner), list(owner) { openGlobalScope(); }
@@ -104,7 +106,7 @@ HRESULT CKvScopeMgr::EndScope(BSTR path, LONG line, LONG col, IKvScope** result)
 
 HRESULT CKvScopeMgr::PushScope(IKvScope* scope, IKvScope** result) {
     return com::guard([&] {
-        push(required(owner().link(own(scope))));
+        push(required(held(owner(), own(scope))));
         return giveIfWanted(current(), result);
     });
 }

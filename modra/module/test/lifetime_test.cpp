@@ -170,6 +170,46 @@ TEST(Lifetime, AnImportedModuleLearnsNothingOfItsImporter) {
     EXPECT_EQ(countOf(get(*object, &IKvObject::get_MemberList)), 0u);
 }
 
+TEST(Lifetime, AnImportedModuleIsGivenNoLinkIntoItsImporter) {
+    const TestModule header;
+    const auto theirs = header.variable("theirs", header.simple(EKvType_Int16));
+    const auto theirAddress = get(*theirs, &IKvVariable::get_Address);
+    {
+        const TestModule m;
+        m.import(header);
+        const auto mine = m.variable("mine", m.simple(EKvType_Int16));
+        const auto myAddress = get(*mine, &IKvVariable::get_Address);
+        header.global()->AddVariable(mine.get());
+        header.global()->AddDecl(m.declare(mine).get());
+        header.global()->put_Function(m.function("f").get());
+        theirs->put_Scope(m.global().get());
+        theirs->put_Address(myAddress.get());
+        theirAddress->put_Parent(myAddress.get());
+        m.scopes->PushScope(header.global().get(), nullptr);
+        m.define("intruder");
+    }
+    EXPECT_EQ(countOf(get(*header.global(), &IKvScope::get_VariableList)), 1u);
+    EXPECT_EQ(countOf(get(*header.global(), &IKvScope::get_DeclList)), 0u);
+    EXPECT_FALSE(get(*header.global(), &IKvScope::get_Function));
+    EXPECT_EQ(get(*theirs, &IKvVariable::get_Scope), header.global());
+    EXPECT_EQ(get(*theirs, &IKvVariable::get_Address), theirAddress);
+    EXPECT_FALSE(get(*theirAddress, &IKvAddress::get_Parent));
+}
+
+TEST(Lifetime, NothingIsMadeOfPartsThatMayGoSooner) {
+    const TestModule header, m;
+    m.import(header);
+    const auto function = m.function("f");
+    EXPECT_EQ(header.decls->CreateDecl(EKvDecl_Definition, EKvLang_C, function.get(), nullptr, nullptr, 0, 0, nullptr,
+                                       nullptr),
+              E_INVALIDARG);
+    EXPECT_EQ(header.decls->CloneDeclList(function.get(), function.get()), E_INVALIDARG);
+    EXPECT_EQ(header.variables->CreateVariable(EKvVariable_Local, Bstr("x"), nullptr, m.global().get(), nullptr),
+              E_INVALIDARG);
+    EXPECT_EQ(header.functions->CreateProperty(Bstr("p"), function.get(), nullptr, nullptr), E_INVALIDARG);
+    EXPECT_EQ(header.scopes->PushScope(m.global().get(), nullptr), E_INVALIDARG);
+}
+
 TEST(Lifetime, AnUnregisteredTypeDoesNotKeepTheModuleThatUsesIt) {
     std::optional<TestModule> m(std::in_place);
     const Watch watch(*m);
