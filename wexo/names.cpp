@@ -53,16 +53,21 @@ std::optional<WatchValue> Names::declared(const Bstr& name) const {
     return valueOf(com::get(*decl, &IKvDecl::get_SrcItem));
 }
 
-// A loaded module has these, but no declarations of them.
+// A loaded module has these, but no declarations of them. A type of the other language doesn't hide a namesake.
 std::optional<WatchValue> Names::enumeratorOrType(const Bstr& name) const {
     if (name.view().empty()) return {}; // which is the name of anonymous types
+    std::optional<WatchValue> foreign;
     for (const Ref<IKvType>& type : itemsOf(com::get(*database_.types, &IKvTypeMgr::get_TypeList))) {
-        if (const Ref<IKvNamedType> named = type.as<IKvNamedType>(); named && isNamed(*named, name))
-            return {{.kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)}};
+        if (const Ref<IKvNamedType> named = type.as<IKvNamedType>(); named && isNamed(*named, name)) {
+            const WatchValue value{
+                .kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)};
+            if (!isForeign(kindOf(type))) return value;
+            foreign = value;
+        }
         if (const Ref<IKvEnumType> enumeration = type.as<IKvEnumType>())
             if (std::optional<WatchValue> value = enumerator(*enumeration, name)) return value;
     }
-    return {};
+    return foreign;
 }
 
 std::optional<WatchValue> Names::enumerator(IKvEnumType& enumeration, const Bstr& name) const {

@@ -154,6 +154,20 @@ TEST_F(Expressions, FollowTheRulesOfTheirLanguage) {
                  {"first .Value", "13: 'Value' is not a member of 'node'"}});
 }
 
+TEST_F(Expressions, PreferTheirOwnLanguageAmongTypesOfOneName) {
+    const auto structure = [&](EKvType kind, const char* name, EKvType member) {
+        const auto type = named(kind, name).as<IKvStructType>();
+        type->AddMember(Bstr("x"), simple(member).get(), 0, nullptr);
+        type->Complete();
+    };
+    structure(EKvType_Struct, "HEADER", EKvType_Int8);
+    structure(EKvType_StructB, "header", EKvType_Int32);
+    structure(EKvType_Struct, "Header", EKvType_Int16);
+    speak(EKvLang_Basic);
+    expectShown(
+        {{"sizeof( header )", "4"}, {"sizeof( node )", "13: type of identifier 'node' not supported in Kavor BASIC"}});
+}
+
 TEST_F(Expressions, TellWhenTheOtherLanguageIsNeeded) {
     const struct {
         EKvLang language;
