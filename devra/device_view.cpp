@@ -155,6 +155,13 @@ void DeviceView::selectionChanged(const QItemSelection& selected, const QItemSel
     QTreeWidget::selectionChanged(selected, deselected);
 }
 
+// Qt's arrows select only a row that they move to, so never the only one.
+void DeviceView::keyPressEvent(QKeyEvent* event) {
+    const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    if (!isArrow || selectionModel()->hasSelection()) return QTreeWidget::keyPressEvent(event);
+    setCurrentItem(topLevelItem(0), pictureColumn, QItemSelectionModel::Select | QItemSelectionModel::Rows);
+}
+
 void DeviceView::mousePressEvent(QMouseEvent* event) {
     pressedAt_ = event->pos();
     dragAnchor_ = event->button() == Qt::LeftButton ? indexAt(pressedAt_) : QModelIndex();

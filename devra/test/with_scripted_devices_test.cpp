@@ -89,6 +89,8 @@ TEST_F(WithScriptedDevices, TheSelectionStaysWithItsDevices) {
             QTest::mouseRelease(list().viewport(), Qt::LeftButton, {}, to);
         };
         clickHeader(macColumn);
+        QTest::keyClick(&list(), Qt::Key_Down);
+        EXPECT_EQ(outline(rows()), "*1 2 4 5");
         drag(placeOf(2), placeOf(3) + QPoint(0, 100));
         EXPECT_EQ(outline(rows()), "1 2 *4 *5");
         drag(placeOf(2), placeOf(1));
