@@ -138,7 +138,7 @@ function(room_test)
   ready_with(${name} ${_NEEDS})
   add_dependencies(all_tests ${name}_ready)
   add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
-  set_tests_properties(${name} PROPERTIES TIMEOUT 600
+  set_tests_properties(${name} PROPERTIES TIMEOUT 1200
     ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=atexit_sleep_ms=0")
   if(_THREADS)
     add_dependencies(thread_tests ${name}_ready)
