@@ -1,5 +1,6 @@
 #include "vexa/rooms.h"
 
+#include "vexa/assistant/room.h"
 #include "vexa/debugger/room.h"
 #include "vexa/editor/room.h"
 #include "vexa/panes/room.h"
@@ -8,7 +9,8 @@
 namespace vexa {
 
 std::span<const CVEXAApp::Room> allRooms() {
-    static const std::vector<CVEXAApp::Room> rooms{installProject, installEditor, installPanes, installDebugger};
+    static const std::vector<CVEXAApp::Room> rooms{installProject, installEditor, installPanes, installDebugger,
+                                                   installAssistant};
     return rooms;
 }
 

@@ -1,0 +1,14 @@
+#pragma once
+// What choosing a result, or Enter in the search box, does.
+
+#include "vexa/assistant/search/results.h"
+
+namespace vexa {
+
+void perform(const SearchAction& action);
+
+// In the active editor, with the search bar's options. False when the text is not there, or there is no editor.
+bool findInActiveEditor(const std::string& text, bool forwards);
+void tellNotFound(); // by a message, or in the status bar for a user who doesn't want that
+
+}
