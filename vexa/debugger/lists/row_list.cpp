@@ -1,6 +1,5 @@
 #include "vexa/debugger/lists/row_list.h"
 
-#include "common/look/look.h"
 #include "vexa/shell/application.h"
 
 #include <QAbstractTableModel>
@@ -69,12 +68,6 @@ void RowList::drawRow(QPainter* painter, const QStyleOptionViewItem& option, con
     if (const QColor mark = backgroundOf(index.row()); mark == marks::stop || mark == marks::callerFrame)
         shown.palette.setColor(QPalette::Highlight, mark.darker(110));
     QTreeView::drawRow(painter, shown, index);
-}
-
-// Never destroyed: pictures can't outlive the application.
-QIcon marks::none() {
-    static const QIcon& icon = *new QIcon(look::icon("media-record", Qt::transparent));
-    return icon;
 }
 
 }

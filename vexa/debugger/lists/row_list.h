@@ -33,7 +33,6 @@ private:
 
 namespace marks {
 constexpr QColor stop{255, 255, 0}, callerFrame{153, 204, 255};
-QIcon none(); // as wide as the others
 }
 
 }

@@ -62,7 +62,7 @@ void CCallStackView::AddFrame(uint32_t address) {
     const Ref<IKvScopeMgr> scopes = com::get(*app().database.module(), &IKvModule::get_ScopeMgr);
     const Ref<IKvScope> scope = com::call(*scopes, &IKvScopeMgr::FindScopeByAddress, place.scopeAddress());
     const Ref<IKvFunction> function = scope ? com::get(*scope, &IKvScope::get_Function) : nullptr;
-    if (!function) return frames_.push_back({address, toQt(text::format("%06x", address)), marks::none()});
+    if (!function) return frames_.push_back({address, toQt(text::format("%06x", address)), codeIcon(CodeImage::blank)});
     const CodeImage image =
         com::get(*function, &IKvFunction::get_Event) == -1 ? CodeImage::procedure : CodeImage::event;
     frames_.push_back({address, toQt(com::get(*function, &IKvFunction::get_Name)), codeIcon(image)});

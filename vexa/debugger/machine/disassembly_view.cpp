@@ -4,6 +4,7 @@
 #include "common/look/qt_text.h"
 #include "common/model/buffer.h"
 #include "system/calls.h"
+#include "vexa/editor/items/images.h"
 #include "vexa/editor/views/markers.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
@@ -16,7 +17,7 @@ CDisassemblyView::CDisassemblyView()
     : RowList({"Address", "Opcode", "Operand", "Code bytes"}, "The instructions show here after a build") {
     setSelectionMode(ExtendedSelection);
     const int digit = fontMetrics().horizontalAdvance('0');
-    for (int column = 0; const int width : {32, 12, 32})
+    for (int column = 0; const int width : {26, 11, 27})
         setColumnWidth(column++, width * digit);
     rememberColumns("Disassembly");
 
@@ -101,15 +102,24 @@ QIcon CDisassemblyView::iconOf(int row) const {
     const uint32_t address = lines_[size_t(row)].address;
     const auto& place = app().executionPoint.place();
     if (place && place->address == address) return executionArrowIcon();
-    return app().breakpoints.addresses().contains(address) ? breakpointIcon() : marks::none();
+    return app().breakpoints.addresses().contains(address) ? breakpointIcon() : codeIcon(CodeImage::blank);
 }
 
 QColor CDisassemblyView::backgroundOf(int row) const {
     return lines_[size_t(row)].isShaded ? QColor(235, 245, 245) : look::colours::paper;
 }
 
+void CDisassemblyView::showEvent(QShowEvent* event) {
+    RowList::showEvent(event);
+    QTimer::singleShot(0, this, [this] { SetCurrentAddress(); }); // when the pane has its size
+}
+
+// What comes before and behind it is to be seen too.
 void CDisassemblyView::SetCurrentAddress() {
-    if (const auto& place = app().executionPoint.place()) scrollTo(model()->index(rowOf(place->address), 0));
+    const auto& place = app().executionPoint.place();
+    const QModelIndex row = model()->index(place ? rowOf(place->address) : -1, 0);
+    if (row.isValid() && !viewport()->rect().contains(QPoint(0, visualRect(row).bottom())))
+        scrollTo(row, PositionAtCenter);
     rowsChanged();
 }
 

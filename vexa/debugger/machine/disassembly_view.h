@@ -21,6 +21,7 @@ protected:
     QIcon iconOf(int row) const override;
     QColor backgroundOf(int row) const override;
     void activate(int row) override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     struct Line {

@@ -9,7 +9,6 @@
 #include "vexa/shell/application.h"
 
 #include <QCheckBox>
-#include <QHeaderView>
 
 namespace vexa {
 
@@ -61,7 +60,6 @@ std::string statusOf(const KAVOR_PCODE_MACHINE_STATE& machine) {
 }
 
 CRegisterView::CRegisterView() : RowList({"register", "value"}, {}) {
-    header()->setFont(font());
     setFont(look::fixedFont());
     setColumnWidth(0, fontMetrics().horizontalAdvance('0') * 15);
     rememberColumns("Registers");

@@ -43,7 +43,7 @@ struct Debugger : Test, Debugging {
     }
     void modifyString(const ShownList& list, const QString& path, const std::string& text) {
         dialogs.expect("Modify String Value", [&](QWidget& dialog) {
-            widgetNamed<CHexEditCtrl>(dialog, "New value:").ReplaceSelection(bytesOf(text));
+            QTest::keyClicks(&widgetNamed<CHexEditCtrl>(dialog, "New value:"), toQt(text));
             click(dialog, "OK");
         });
         list.press(path, Qt::Key_Return);
@@ -185,6 +185,14 @@ TEST_F(Debugger, ArrowKeysWalkTheTreeAndTheFormatFollowsThePreferences) {
     }
     EXPECT_EQ(walked, "path path(0) path(0) x x path(0) path(0) path ");
 
+    QTreeView& view = watches.view();
+    view.collapseAll();
+    for (const QModelIndex& row : {watches.row("path"), view.model()->index(1, 0, watches.row("path"))})
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, view.visualRect(row).topLeft() + QPoint(-8, 8));
+    EXPECT_TRUE(view.isExpanded(rowAt(*view.model(), "path/path(1)")));
+    watches.doubleClick("path/path(1)");
+    EXPECT_FALSE(view.isExpanded(rowAt(*view.model(), "path/path(1)")));
+
     CPreferencesDlg preferences(PreferencesPage::watch);
     preferences.findChild<QComboBox*>()->setCurrentText("DEC (HEX, C Style)");
     widgetNamed(preferences, "Display hex values in capitals").setChecked(true);
@@ -323,6 +331,26 @@ TEST_F(Debugger, ShowsTheVariablesOfAPage) {
     awaitReads();
     EXPECT_EQ(lineAfter(Command::stepOver), 5);
     EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("visits|BASIC|word|3 (&h0003)")));
+}
+
+TEST_F(Debugger, AHiddenPaneFillsWhenItIsShown) {
+    stopInBasic(9);
+    watch("n");
+    const QAbstractItemModel &watched = *watches.view().model(), &local = *locals.view().model();
+    for (const Command pane : {Command::watchPane, Command::localsPane})
+        app().frame().pane(pane).ShowPane(false);
+    lineAfter(Command::stepOver);
+    EXPECT_EQ(rowText(rowAt(watched, "n"), 3) + rowText(rowAt(local, "n"), 3), "21 (&h0015)21 (&h0015)");
+    EXPECT_EQ(watches.value("n") + locals.value("n"), "42 (&h002a) red42 (&h002a) red");
+}
+
+TEST_F(Debugger, AProgramThatOnlyPrintsLeavesNoFrames) {
+    stopIn({{"main.kbs", "Sub on_sys_init()\nsys.timer = 9\nWhile True\nsys.debugprint(\"x\")\nWend\nEnd Sub\n"}}, 2);
+    const QAbstractItemModel& frames = *calls.view().model();
+    EXPECT_EQ(frames.rowCount(), 1);
+    Ide::run(Command::run);
+    ASSERT_TRUE(Ide::waitFor(State::runningTrace));
+    EXPECT_EQ(frames.rowCount(), 0);
 }
 
 TEST_F(Debugger, WritesNothingWhenTheMachineHasGoneOnBehindTheDialog) {

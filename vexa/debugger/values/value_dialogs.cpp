@@ -61,8 +61,10 @@ CModifyStringValueDlg::CModifyStringValueDlg(std::vector<BYTE>& buffer, size_t c
     : FormDialog("Modify String Value"), buffer_(buffer), capacity_(capacity), editor_(new CHexEditCtrl) {
     setHelpTopic(this, HelpTopic::watch);
     add("New value:", editor_);
+    editor_->setMinimumSize(2 * editor_->sizeHint());
     editor_->SetData({buffer.begin() + headerSize, buffer.end()});
     editor_->ClearMarks();
+    editor_->with(std::mem_fn(&HexBuffer::switchArea)); // what is typed are characters
     editor_->SelectAll();
 
     auto* hint = new QLabel("Use Alt+<code> for arbirary ASCII char input.\n"

@@ -64,7 +64,7 @@ private:
         cancelFetch();
         declaredType_ = nullptr;
         language_ = nullptr;
-        image_ = CodeImage::none;
+        image_ = CodeImage::blank;
         failure_.reset();
         target_ = {};
         setType(nullptr);
@@ -130,7 +130,7 @@ private:
     Ref<IKvWatch> fetching_;
     const LanguageDefinition* language_ = nullptr;
     Ref<IKvType> declaredType_;
-    CodeImage image_ = CodeImage::none;
+    CodeImage image_ = CodeImage::blank;
     std::optional<std::string> failure_;
 };
 

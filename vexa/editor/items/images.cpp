@@ -70,6 +70,7 @@ QIcon draw(CodeImage image) {
     case CodeImage::project: return look::icon("project-development");
     case CodeImage::expression: return look::icon("code-block", data);
     case CodeImage::member: return look::icon("code-variable", look::colours::quietText);
+    case CodeImage::blank: return look::icon("folder", Qt::transparent);
     case CodeImage::folder: return look::icon("folder");
     }
     return {};

@@ -31,6 +31,7 @@ enum class CodeImage {
     expression = 25,
     folder = 26,
     member, // of a structure or an array
+    blank,  // as wide as the others
 };
 
 CodeImage imageOf(IKvSrcItem& item); // of a type, constant, variable or procedure
