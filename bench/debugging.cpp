@@ -91,7 +91,7 @@ BENCHMARK(stepWithOpenArray)->Iterations(10)->UseRealTime()->Unit(benchmark::kMi
 
 void disassembleFullImage(benchmark::State& state) {
     std::string source = "Dim n As Word\nSub on_sys_init()\n";
-    for (int line = 0; line < 42000; ++line)
+    for (int line = 0; line < 41000; ++line) // nearly all of the ROM
         source += "n = (n + 17) * n\n";
     Stopped program("main.kbs", source + "End Sub\n", 3);
     const QTreeView& view = program.disassembly.view();
