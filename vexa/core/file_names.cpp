@@ -11,10 +11,14 @@ std::string GetFileNameFromPath(std::string_view path, bool withExtension) {
     return std::string(parts.name).append(withExtension && parts.extension != "." ? parts.extension : "");
 }
 
+bool mayOverwrite(User& user, const std::string& path) {
+    return user.ask(text::format("'%s' already exists. Overwrite?", path), User::Buttons::yesNo);
+}
+
 bool CreateNewFileChecked(User& user, const std::string& path, bool ask) {
     const bool exists = files::isFile(path);
     if (exists && !ask) return true;
-    if (exists && !user.ask(text::format("'%s' already exists. Overwrite?", path), User::Buttons::yesNo)) return false;
+    if (exists && !mayOverwrite(user, path)) return false;
     try {
         files::replace(path, "");
         return true;

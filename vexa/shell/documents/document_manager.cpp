@@ -59,16 +59,25 @@ CVexaDocTemplate& CVexaDocManager::templateForFile(std::string_view name) {
     return known ? *known : GetTemplateByKind("binary");
 }
 
+std::unique_ptr<CVexaDocument> CVexaDocManager::load(IPlixItem& item, const CVexaDocTemplate& kind) {
+    std::unique_ptr<CVexaDocument> document = kind.createDocument ? kind.createDocument(item) : nullptr;
+    if (document) {
+        document->UpdateFileTime();
+        if (document->Load()) return document;
+    }
+    if (!kind.fallbackKind.empty()) {
+        document.reset();
+        app_.user.tell("Failed to open document.");
+        return load(item, GetTemplateByKind(kind.fallbackKind));
+    }
+    if (!document) app_.user.tell("Failed to create empty document.");
+    return nullptr;
+}
+
 CVexaDocument* CVexaDocManager::create(IPlixItem& item) {
     const WaitCursor waiting;
-    const CVexaDocTemplate& kind = GetTemplateByKind(typeOf(item));
-    std::unique_ptr<CVexaDocument> document = kind.createDocument ? kind.createDocument(item) : nullptr;
-    if (!document) {
-        app_.user.tell("Failed to create empty document.");
-        return nullptr;
-    }
-    document->UpdateFileTime();
-    if (!document->Load()) return nullptr;
+    std::unique_ptr<CVexaDocument> document = load(item, GetTemplateByKind(typeOf(item)));
+    if (!document) return nullptr;
     updateReadOnly(*document);
     CVexaDocument& created = *documents_.emplace_back(std::move(document));
     activations_.insert(activations_.begin(), &created);

@@ -1,0 +1,91 @@
+#include "vexa/forms/view.h"
+
+#include "common/look/qt_text.h"
+#include "vexa/shell/application.h"
+
+#include <QBoxLayout>
+#include <QKeyEvent>
+
+namespace vexa {
+
+namespace {
+
+bool isEditingCommand(const QKeyEvent& key) {
+    using enum QKeySequence::StandardKey;
+    return key.matches(Cut) || key.matches(Paste) || key.matches(Undo) || key.matches(Redo);
+}
+
+bool mayChangeTheForm(const QKeyEvent& key) {
+    switch (key.key()) {
+    case Qt::Key_Backspace:
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Delete: return true;
+    default:
+        const bool isCharacter = !key.text().isEmpty() && key.text().front() >= ' ';
+        return (isCharacter && !(key.modifiers() & Qt::ControlModifier)) || isEditingCommand(key);
+    }
+}
+
+bool mayChangeTheForm(const QEvent& event) {
+    switch (event.type()) {
+    case QEvent::KeyPress: return mayChangeTheForm(static_cast<const QKeyEvent&>(event));
+    case QEvent::InputMethod: return !static_cast<const QInputMethodEvent&>(event).commitString().isEmpty();
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick: return true;
+    default: return false;
+    }
+}
+
+// The IDE's commands have these keys too, but nothing to do with them in a form.
+bool belongsToThePage(const QKeyEvent& key) {
+    return isEditingCommand(key) || key.matches(QKeySequence::Copy) || key.matches(QKeySequence::SelectAll);
+}
+
+}
+
+CXTextView::CXTextView(IPlixItem& item) : item_(&item) {
+    com::check(site_->SetFlags(DOCHOSTUIFLAG_DIALOG | DOCHOSTUIFLAG_NO3DBORDER | DOCHOSTUIFLAG_THEME));
+    com::check(site_->EnableContextMenu(VARIANT_FALSE));
+    com::check(site_->Install(browser_.get()));
+    com::check(browser_->SetInputFilter(this));
+
+    QWidget* page = nullptr;
+    com::check(browser_->get_Window(&page));
+    page->setAccessibleName(toQt(fileNameOf(item)));
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(page);
+    setFocusProxy(page);
+}
+
+CXTextView::~CXTextView() {
+    browser_->SetInputFilter(nullptr);
+    site_->Uninstall();
+}
+
+HRESULT CXTextView::ShowHtml(const Bstr& html, IDispatch* external) {
+    site_->SetExternal(external);
+    return browser_->ShowHtml(html);
+}
+
+// The view may go during the wait.
+bool CXTextView::fetchChanges() { return Ref(browser_)->FetchChanges() == S_OK; }
+
+bool CXTextView::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride && belongsToThePage(*static_cast<QKeyEvent*>(event))) {
+        event->accept();
+        return true;
+    }
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F5) return true;
+    if (!mayChangeTheForm(*event)) return false;
+
+    const QPointer page(receiver);
+    bool mayEdit = false;
+    app().attempt([&, item = item_] { mayEdit = app().CanEditDocument(item.get()); });
+    return !mayEdit || !page;
+}
+
+}

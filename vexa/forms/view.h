@@ -1,0 +1,29 @@
+#pragma once
+// The browser control in a document's tab. Keys and clicks reach the page only while its file may be changed.
+
+#include "interfaces/plix.h"
+#include "interfaces/wevo.h"
+
+#include <QWidget>
+
+namespace vexa {
+
+class CXTextView : public QWidget {
+public:
+    explicit CXTextView(IPlixItem& item); // throws a ComError when there is no HTML UI library
+    ~CXTextView() override;
+
+    IWevoBrowser& browser() const { return *browser_; }
+    HRESULT ShowHtml(const Bstr& html, IDispatch* external); // does not wait for the page
+    bool fetchChanges();                                     // false when the page hangs or has died
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    const Ref<IPlixItem> item_;
+    const Ref<IWevoClientSite> site_ = com::create<IWevoClientSite>(CLSID_WevoClientSite);
+    const Ref<IWevoBrowser> browser_ = com::create<IWevoBrowser>(CLSID_WevoBrowser);
+};
+
+}
