@@ -61,6 +61,24 @@ TEST(Samples, StopwatchCountsOnlyWhileItRuns) {
     EXPECT_EQ(uint32_t(application.value<Watch>("watch").elapsed), 0u);
 }
 
+TEST(Samples, SignFollowsItsSettings) {
+    const auto inkedPixels = [](const ProjectCopy& project) {
+        Application application(project);
+        application.run(20);
+        EXPECT_TRUE(application.device.panel.greenLamp);
+        int count = 0;
+        for (int y = 20; y < 220; ++y)
+            for (int x = 20; x < 300; ++x)
+                count += application.device.part<Display>().GetPixel(x, y) == 0x07E0;
+        return count;
+    };
+    ProjectCopy project("samples/sign");
+    const int once = inkedPixels(project);
+    EXPECT_GT(once, 0);
+    project.change("settings.xtxt", "Open", "Open Open");
+    EXPECT_EQ(inkedPixels(project), 2 * once);
+}
+
 TEST(Samples, LanguageProjectComesToTheRightResults) {
     Application application(ProjectCopy("tests/language"));
     application.run(60);

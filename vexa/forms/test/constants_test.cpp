@@ -1,0 +1,131 @@
+// The configurator "Application constants".
+
+#include "vexa/forms/test/forms.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <gmock/gmock.h>
+
+namespace vexa {
+namespace {
+
+struct Constants : testing::Test, Forms {
+    CXTextDoc& showFile(const std::string& content) {
+        openProject({{"a.constants.xtxt", content}, {"main.kbs", "Include \"a.constants.xtxt\"\n"}});
+        return whenReady(open("a.constants.xtxt"));
+    }
+    static CXTextDoc& whenReady(CXTextDoc& form) {
+        EXPECT_TRUE(comesToShow(form, "Add Constant"));
+        form.form().fetchChanges();
+        return form;
+    }
+    static void retype(const QString& text) {
+        press(Qt::Key_A, Qt::ControlModifier);
+        type(text);
+    }
+    // Keys take their time to reach the page.
+    static bool comesToSave(CXTextDoc& form, const std::string& content) {
+        const bool does = eventually([&] { return form.DoFileSave() && files::readText(form.path()) == content; });
+        if (!does) ADD_FAILURE() << files::readText(form.path());
+        return does;
+    }
+    // With the rules of the real script.
+    CXTextDoc& showRules() {
+        addHandler("rules", files::readText(handlerFile("constants/constants.js")), "");
+        openProject({{"a.rules.xtxt", "Const ONE = 1\nConst TWO = ONE + 1\n"}});
+        return show("a.rules.xtxt");
+    }
+};
+
+TEST_F(Constants, AnUnchangedFileKeepsItsBytes) {
+    const std::string content = "' \xE9\r\n\tconst  A=&HFF'x \r\nConst B = \"a\\n\"\n\n#if X\nConst C = TRUE\n#endif\r"
+                                "\nConst D = A + 1\nConst E = \"\\\\x22 ' \xFF\"   ";
+    CXTextDoc& form = showFile("\xEF\xBB\xBF" + content);
+    EXPECT_TRUE(comesToShow(form, "4 more lines of the file are kept as they are."));
+    ASSERT_TRUE(form.DoFileSave());
+    EXPECT_EQ(contentOf("a.constants.xtxt"), content);
+}
+
+TEST_F(Constants, KnowTheRulesOfBasic) {
+    CXTextDoc& form = showRules();
+    const Files cases{
+        {"['three', '_3', 'ON'].map(name => faultOfName(name, external.Data.lines))", ",,"},
+        {"['', '3a', 'a b', 'é', 'Dim', 'one', 'Two'].every(name => faultOfName(name, external.Data.lines))", "true"},
+        {"['0', '-12', '1.5e-3', '&hfF', '&b10'].every(isNumber)", "true"},
+        {"['', '-', '1.', '1x', '&h', '&b2', '1 + 1'].some(isNumber)", "false"},
+        {R"(parseConstant('Const A = "\\\\x22\\x22" \'it\'s').value)", "\\x22\""},
+        {"external.Data.lines[0].constant.value = '1x', Encode(external.Data)", "throws"},
+    };
+    for (const auto& [code, value] : cases)
+        EXPECT_EQ(inScript(form, code), value) << code;
+}
+
+TEST_F(Constants, AreChangedAndRemovedInPlace) {
+    CXTextDoc& form = showFile("  Const TITLE = \"a\"\r\nConst GONE = 1\r\nConst IS_ON = False 'lit\r\n");
+    retype("\"<é>\" \\n");
+    press(Qt::Key_Tab);
+    type("new");
+    for (int field = 0; field < 4; ++field)
+        press(Qt::Key_Tab);
+    type("  "); // removes the row, and ticks the next one's box
+    ASSERT_TRUE(comesToSave(form, "  Const TITLE = \"\\x22<é>\\x22 \\\\n\" 'new\r\nConst IS_ON = True 'lit\r\n"));
+    EXPECT_TRUE(Ide::run(Command::build) && Ide::waitFor(State::built)) << output();
+
+    app().documents.close(form);
+    CXTextDoc& again = whenReady(open("a.constants.xtxt"));
+    press(Qt::Key_End);
+    type("!");
+    EXPECT_TRUE(comesToSave(again, "  Const TITLE = \"\\x22<é>\\x22 \\\\n!\" 'new\r\nConst IS_ON = True 'lit\r\n"));
+}
+
+TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {
+    CXTextDoc& form = showFile("Const A = 1");
+    DialogAnswers answers;
+    answers.expect("Add Constant", [](QWidget& dialog) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        type("a");
+        press(Qt::Key_Return);
+        type("B"); // in place of the refused name
+        press(Qt::Key_Tab);
+        press(Qt::Key_Right);
+        press(Qt::Key_Tab);
+        type("-5");
+        press(Qt::Key_Return);
+    });
+    press(Qt::Key_Tab, Qt::ShiftModifier);
+    type(" ");
+    ASSERT_TRUE(eventually([&] { return form.IsModified(); }));
+    EXPECT_TRUE(comesToSave(form, "Const A = 1\nConst B = -5\n"));
+}
+
+TEST_F(Constants, AreOfferedForANewFile) {
+    openProject({{"main.kbs", "Include \"more.xtxt\"\nDim title As String = APP_TITLE\n"}});
+    DialogAnswers answers;
+    answers.expect("Add New File to Project", [](QWidget& dialog) {
+        QTest::keyClicks(dialog.findChild<QLineEdit*>(), "more.xtxt");
+        QStringList chosen;
+        for (const QComboBox* box : dialog.findChildren<QComboBox*>())
+            chosen << box->currentText();
+        EXPECT_TRUE(chosen.contains("Configuration File") && chosen.contains("Application constants"));
+        click(dialog, "OK");
+    });
+    Ide::run(Command::addNewFile);
+    EXPECT_TRUE(comesToShow(open("more.xtxt"), "APP_TITLE"));
+    EXPECT_TRUE(Ide::run(Command::build) && Ide::waitFor(State::built)) << output();
+}
+
+TEST_F(Constants, ReachTheDeviceWithF5) {
+    SimulatorProcess simulator;
+    openProjectFile(ide.copyOf("samples/sign"));
+    app().project->setTargetAddress(simulator.address.substr(2, simulator.address.size() - 3));
+    CXTextDoc& form = whenReady(dynamic_cast<CXTextDoc&>(*app().documents.GetActiveDocument()));
+    retype("Q");
+    ASSERT_TRUE(eventually([&] { return form.IsModified(); }));
+    press(Qt::Key_F5);
+    EXPECT_TRUE(eventually([&] { return simulator.command("X").ends_with("/sign"); })) << output();
+    EXPECT_THAT(files::readText(form.path()), testing::HasSubstr("Const MESSAGE = \"Q\" 'shown on the display\n"));
+    EXPECT_EQ(files::readText(app().project->imagePath()).find("\4\4Open"), std::string::npos);
+}
+
+}
+}
