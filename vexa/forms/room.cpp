@@ -29,7 +29,6 @@ std::string defaultHandler(const std::string& lastChosen) {
 void installForms(CVEXAApp& application) {
     CVexaDocTemplate& kind = application.documents.GetTemplateByKind("xtext");
     kind.createDocument = CXTextDoc::create;
-    kind.fallbackKind = "text";
     kind.formats = handlersByDescription;
     kind.defaultFormat = [&kind](const std::string&) { return defaultHandler(kind.rememberedFormat); };
     kind.createContent = [](const std::string& path, const std::string& handler) {

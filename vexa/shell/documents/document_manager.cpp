@@ -59,24 +59,22 @@ CVexaDocTemplate& CVexaDocManager::templateForFile(std::string_view name) {
     return known ? *known : GetTemplateByKind("binary");
 }
 
-std::unique_ptr<CVexaDocument> CVexaDocManager::load(IPlixItem& item, const CVexaDocTemplate& kind) {
-    std::unique_ptr<CVexaDocument> document = kind.createDocument ? kind.createDocument(item) : nullptr;
-    if (document) {
-        document->UpdateFileTime();
-        if (document->Load()) return document;
-    }
-    if (!kind.fallbackKind.empty()) {
-        document.reset();
-        app_.user.tell("Failed to open document.");
-        return load(item, GetTemplateByKind(kind.fallbackKind));
-    }
-    if (!document) app_.user.tell("Failed to create empty document.");
-    return nullptr;
-}
+static bool isForm(const CVexaDocTemplate& kind) { return kind.kind == "xtext" && kind.createDocument; }
 
 CVexaDocument* CVexaDocManager::create(IPlixItem& item) {
     const WaitCursor waiting;
-    std::unique_ptr<CVexaDocument> document = load(item, GetTemplateByKind(typeOf(item)));
+    const auto loadAs = [&](const CVexaDocTemplate& kind) {
+        std::unique_ptr<CVexaDocument> document = kind.createDocument ? kind.createDocument(item) : nullptr;
+        if (!document && !isForm(kind)) app_.user.tell("Failed to create empty document.");
+        if (document) document->UpdateFileTime();
+        return document && document->Load() ? std::move(document) : nullptr;
+    };
+    const CVexaDocTemplate& kind = GetTemplateByKind(typeOf(item));
+    std::unique_ptr<CVexaDocument> document = loadAs(kind);
+    if (!document && isForm(kind)) { // a file without its form is still a text
+        app_.user.tell("Failed to open document.");
+        document = loadAs(GetTemplateByKind("text"));
+    }
     if (!document) return nullptr;
     updateReadOnly(*document);
     CVexaDocument& created = *documents_.emplace_back(std::move(document));

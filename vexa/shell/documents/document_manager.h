@@ -50,7 +50,6 @@ public:
     Notification<CVexaDocument*> activated; // null when the last one has gone
 
 private:
-    std::unique_ptr<CVexaDocument> load(IPlixItem& item, const CVexaDocTemplate& kind);
     CVexaDocument* create(IPlixItem& item);
     void updateReadOnly(CVexaDocument& document);
     void showExecutionPoint();

@@ -26,8 +26,6 @@ public:
     std::function<std::string(const std::string& fileName)> defaultFormat = {};
     // In place of an empty file.
     std::function<bool(const std::string& path, const std::string& format)> createContent = {};
-    // As what a file opens that won't open as this kind.
-    std::string fallbackKind = {};
 
     bool hasText() const { return kind == "text" || languageOfType(kind); } // which an editor shows
     bool offersFormat(std::string_view key, const std::string& fileName) const;
