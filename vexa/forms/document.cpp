@@ -54,7 +54,7 @@ bool CXTextDoc::Load() {
     const auto script = XTextScript::LoadWithDecode(item(), this);
     const auto page = script ? script->page() : std::nullopt;
     if (!page || !self || FAILED(form().ShowHtml(*page, script->external().dispatch()))) return false;
-    script_ = script;
+    if (const auto previous = std::exchange(script_, script)) previous->retire();
     return true;
 }
 
@@ -76,11 +76,11 @@ bool CXTextDoc::OnSaveDocument() {
 
 // Those who have followed changes that are dropped now hear of it when this document has gone, and so read the file.
 void CXTextDoc::OnCloseDocument() {
+    script_->retire();
     if (!IsModified()) return;
     for (CXTextDoc* watcher : watchers())
-        QTimer::singleShot(0, watcher, [watcher, name = Bstr(fileNameOf(item()))] {
-            watcher->fire(Events::OnFileChanged, {name});
-        });
+        QTimer::singleShot(
+            0, watcher, [watcher, name = Bstr(fileNameOf(item()))] { watcher->fire(Events::OnFileChanged, {name}); });
 }
 
 Variant CXTextDoc::currentData() {

@@ -48,10 +48,14 @@ XTextScript::XTextScript(IPlixItem& item, CXTextDoc* document) {
 
 // A value keeps its engine alive, and the engine its `external`: so that must let go of all values.
 XTextScript::~XTextScript() {
-    file_->document = nullptr;
+    retire();
     if (engine_) engine_->Close();
-    external_->close();
     file_->data = Variant();
+}
+
+void XTextScript::retire() {
+    file_->document = nullptr;
+    external_->close();
 }
 
 bool XTextScript::LoadXTextScript() {

@@ -17,6 +17,9 @@ public:
     XTextScript(const XTextScript&) = delete;
     XTextScript& operator=(const XTextScript&) = delete;
 
+    // Ends its dialog. A call that still runs finds its data, but no document any more.
+    void retire();
+
     CVexaXTextExternal& external() const { return *external_; }
     const Variant& data() const { return file_->data; }
 

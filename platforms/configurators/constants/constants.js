@@ -23,7 +23,7 @@ function faultOfName(name, lines) {
     if (!/^[a-z_]\w*$/i.test(name)) return "A name has letters, digits and \"_\", and no digit at its beginning.";
     if (keywords.includes(name.toLowerCase())) return "\"" + name + "\" is a word of BASIC.";
     const declaration = new RegExp("^\\s*(Const|Dim|#define)\\s+" + name + "\\b", "i");
-    if (lines.some(line => declaration.test(textOf(line)))) return "There is a \"" + name + "\" already.";
+    if (lines.some(line => declaration.test(textOf(line)))) return "The name \"" + name + "\" is taken.";
     return "";
 }
 

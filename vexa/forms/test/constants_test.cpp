@@ -124,7 +124,7 @@ TEST_F(Constants, ReachTheDeviceWithF5) {
     press(Qt::Key_F5);
     EXPECT_TRUE(eventually([&] { return simulator.command("X").ends_with("/sign"); })) << output();
     EXPECT_THAT(files::readText(form.path()), testing::HasSubstr("Const MESSAGE = \"Q\" 'shown on the display\n"));
-    EXPECT_EQ(files::readText(app().project->imagePath()).find("\4\4Open"), std::string::npos);
+    EXPECT_EQ(files::readText(app().project->imagePath()).find("Open"), std::string::npos);
 }
 
 }

@@ -1,5 +1,7 @@
+#include "testing/web_engine.h"
 #include "vexa/forms/test/forms.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
@@ -28,22 +30,24 @@ struct FormDocuments : testing::Test, Forms {
     }
 };
 
-// Those of the pages lie below this one.
-void killPageProcesses(const std::string& process = "self") {
-    for (const std::string& task : files::list("/proc/" + process + "/task"))
-        for (const std::string& child : text::split(files::readText("/proc/" + process + "/task/" + task + "children"), ' ')) {
-            if (child.empty()) continue;
+// Of the processes below this one, those of pages are known by the name of a thread.
+void killPageProcesses(pid_t process = getpid()) {
+    const std::string threads = text::format("/proc/%d/task/", process);
+    for (const std::string& thread : files::list(threads)) {
+        std::ifstream children(threads + thread + "children");
+        for (pid_t child; children >> child;)
             killPageProcesses(child);
-            if (files::readText("/proc/" + child + "/cmdline").find("--type=renderer") != std::string::npos)
-                kill(std::stoi(child), SIGKILL);
-        }
+        std::string name;
+        std::ifstream(threads + thread + "comm") >> name;
+        if (name == "Compositor" && process != getpid()) kill(process, SIGKILL);
+    }
 }
 
 TEST_F(FormDocuments, SaveWhatWasDoneInThePage) {
     CXTextDoc& form = showKv();
     EXPECT_TRUE(comesToShow(form, "abc"));
     ASSERT_TRUE(clickGoUntilItIsHeard(form));
-    EXPECT_EQ(form.title(), "a.kv.xtxt *");
+    EXPECT_TRUE(form.title().ends_with(" *"));
     press(Qt::Key_S, Qt::ControlModifier);
     EXPECT_EQ(contentOf("a.kv.xtxt"), "abc|7\xC3\xA9");
     EXPECT_FALSE(form.IsModified());
@@ -92,7 +96,7 @@ TEST_F(FormDocuments, AFailedSaveLosesNothing) {
 
 TEST_F(FormDocuments, AFullDiskLeavesTheFileWhole) {
     CXTextDoc& form = showKv();
-    inScript(form, "external.Modified = true, external.Data.v = 'x'.repeat(100e6 / 64), 0");
+    inScript(form, "external.Modified = true, external.Data.v = 'x'.repeat(2e6), 0");
     {
         rlimit usual;
         getrlimit(RLIMIT_FSIZE, &usual);

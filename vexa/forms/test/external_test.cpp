@@ -126,27 +126,29 @@ TEST_F(External, ReadsWritesAndFindsFiles) {
     const std::string projects = CPlatformPaths::asFolder(app().preferences.ProjectsPath);
     files::makeFolders(handlerFile("kv/folder.txt"));
     files::replace(handlerFile("kv/long.txt"), "\xEF\xBB\xBF\xE9 and more");
-    expectAll(form, {
-                        {"files.BaseFolder + ' ' + files.Folder", "*PRJ " + projects},
-                        {"files.FindNext()", "throws"},
-                        {"files.BaseFolder = '', files.Folder", projects},
-                        {"files.BaseFolder = '*project/a/../b', files.Folder", projects + "b"},
-                        {"files.BaseFolder = '*PLATFORM', files.Folder", platforms / ""},
-                        {"files.BaseFolder = '*XTEXTS/a', files.Folder", "*XTEXTS/a"},
-                        {"files.BaseFolder = '*xtext', external.FileDialog.Folder", handlerFile("kv/")},
-                        {R"(files.WriteFile('*XTEXTROOT\\kv\\long.txt', files.ReadFile('long.txt')[0] + 'é'))", "undefined"},
-                        {"files.WriteFile('*XTEXT//new.txt', 'x'), files.ReadFile(files.Folder + 'new.txt')", "x"},
-                        {"[files.FindFirst('*.txt'), files.FindNext(), !files.FindNext()]", "long.txt,new.txt,true"},
-                        {"[!files.FindFirst('folder.*'), !files.FindNext(), !files.FindFirst('')]", "true,true,true"},
-                        {"files.ReadFile('absent')", "throws"},
-                        {"files.WriteFile('absent/a', '')", "throws"},
-                        {"files.CopyFile('new.txt', 'b')", "throws"},
-                    });
+    expectAll(form,
+              {
+                  {"files.BaseFolder + ' ' + files.Folder", "*PRJ " + projects},
+                  {"files.FindNext()", "throws"},
+                  {"files.BaseFolder = '', files.Folder", projects},
+                  {"files.BaseFolder = '*project/a/../b', files.Folder", projects + "b"},
+                  {"files.BaseFolder = '*PLATFORM', files.Folder", platforms / ""},
+                  {"files.BaseFolder = '*XTEXTS/a', files.Folder", "*XTEXTS/a"},
+                  {"files.BaseFolder = '*xtext', external.FileDialog.Folder", handlerFile("kv/")},
+                  {R"(files.WriteFile('*XTEXTROOT\\kv\\long.txt', files.ReadFile('long.txt')[0] + 'é'))", "undefined"},
+                  {"files.WriteFile('*XTEXT//new.txt', 'x'), files.ReadFile(files.Folder + 'new.txt')", "x"},
+                  {"[files.FindFirst('*.txt'), files.FindNext(), !files.FindNext()]", "long.txt,new.txt,true"},
+                  {"[!files.FindFirst('folder.*'), !files.FindNext(), !files.FindFirst('')]", "true,true,true"},
+                  {"files.ReadFile('absent')", "throws"},
+                  {"files.WriteFile('absent/a', '')", "throws"},
+                  {"files.CopyFile('new.txt', 'b')", "throws"},
+              });
     EXPECT_EQ(files::readText(handlerFile("kv/long.txt")), "\xE9é");
 }
 
 TEST_F(External, AsksForAFile) {
-    CXTextDoc& form = showWith("var dialog = external.FileDialog; dialog.BaseFolder = '*XTEXT'; dialog.Title = 'Pick';");
+    CXTextDoc& form =
+        showWith("var dialog = external.FileDialog; dialog.BaseFolder = '*XTEXT'; dialog.Title = 'Pick';");
     DialogAnswers answers;
     answers.expect("Pick", [](QWidget& window) {
         auto& dialog = dynamic_cast<QFileDialog&>(window);
@@ -170,7 +172,8 @@ TEST_F(External, ADialogWorksOnItsDocument) {
     CXTextDoc& form = showWith();
     files::replace(handlerFile("kv/d.html"), R"(<script>external.DialogArguments.seen = "<?%external.FileName?>";
         external.Data.n = 9; external.Modified = true; external.CloseDialog(5);</script>)");
-    const std::string showIt = "(given => external.ShowDialog('d.html', 'D', given) + given.seen + external.Data.n)({})";
+    const std::string showIt =
+        "(given => external.ShowDialog('d.html', 'D', given) + given.seen + external.Data.n)({})";
     EXPECT_EQ(inPage(form, showIt), "5a.kv.xtxt9");
     EXPECT_EQ(inScript(form, showIt), "5a.kv.xtxt9");
     EXPECT_TRUE(form.IsModified());

@@ -127,7 +127,8 @@ struct Forms {
 };
 
 // The file holds a text, to which saving adds a number.
-inline const std::string kvScript = R"(function Decode(t){return {v:t,n:0};} function Encode(d){return d.v+"|"+d.n+"é";})";
+inline const std::string kvScript =
+    R"(function Decode(t){return {v:t,n:0};} function Encode(d){return d.v+"|"+d.n+"é";})";
 inline const std::string kvPage = R"(<body><? Write(external.Data.v) ?><button
     style="position:absolute;left:0;top:40px;width:80px;height:40px"
     onclick="external.Modified=true;external.Data.n=7;document.title='clicked'">go</button></body>)";

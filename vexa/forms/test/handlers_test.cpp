@@ -78,8 +78,9 @@ TEST_F(Handlers, MakeNewFilesWithoutLosingOldOnes) {
     EXPECT_FALSE(kind.CreateNewFile(nowhere, "kv"));
     EXPECT_FALSE(kind.CreateNewFile(path, "absent"));
     const std::string question = "'" + path + "' already exists. Overwrite?";
-    EXPECT_THAT(takeHeard(), ElementsAre(question, "Unable to open template file", question, "Unable to create new file",
-                                         "x-text handler not found or invalid (ini file was not found.)"));
+    EXPECT_THAT(takeHeard(),
+                ElementsAre(question, "Unable to open template file", question, "Unable to create new file",
+                            "x-text handler not found or invalid (ini file was not found.)"));
 }
 
 }
