@@ -122,7 +122,9 @@ TEST_F(Constants, ReachTheDeviceWithF5) {
     retype("Q");
     ASSERT_TRUE(eventually([&] { return form.IsModified(); }));
     press(Qt::Key_F5);
-    EXPECT_TRUE(eventually([&] { return simulator.command("X").ends_with("/sign"); })) << output();
+    awaitOutput("successfully loaded");
+    simulator.waitForDevice();
+    EXPECT_THAT(simulator.command("X"), testing::EndsWith("/sign"));
     EXPECT_THAT(files::readText(form.path()), testing::HasSubstr("Const MESSAGE = \"Q\" 'shown on the display\n"));
     EXPECT_EQ(files::readText(app().project->imagePath()).find("Open"), std::string::npos);
 }

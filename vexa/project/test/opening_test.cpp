@@ -9,6 +9,8 @@ namespace {
 using Opening = ProjectTest;
 
 TEST_F(Opening, ShowsEachSampleWithoutErrorsAndLeavesItAsItWas) {
+    app().documents.GetTemplateByKind("xtext").createDocument =
+        app().documents.GetTemplateByKind("text").createDocument;
     for (const std::string& entry : files::list(sourcePath("samples"))) {
         if (!entry.ends_with('/')) continue;
         SCOPED_TRACE(entry);
