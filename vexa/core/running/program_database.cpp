@@ -56,9 +56,11 @@ void ProgramDatabase::load() {
     core_.progress(70);
 
     const Ref<IKvLineInfoMgr> lines = com::get(*module, &IKvModule::get_LineInfoMgr);
+    std::vector<uint32_t> addresses;
     for (const Ref<IKvLineInfo>& info : itemsOf(com::get(*lines, &IKvLineInfoMgr::get_LineInfoList)))
-        lineAddresses_.push_back(uint32_t(com::get(*info, &IKvLineInfo::get_Address)));
-    std::ranges::sort(lineAddresses_);
+        addresses.push_back(uint32_t(com::get(*info, &IKvLineInfo::get_Address)));
+    std::ranges::sort(addresses);
+    lineAddresses_ = std::move(addresses);
     file_ = file;
     module_ = module;
     lines_ = lines;

@@ -25,6 +25,10 @@ Session::Session(Core& core) : core_(core) {
     target.progress.listen(listening_, [this](int percentage) { core_.progress(percentage); });
     target.disconnected.listen(listening_, [this] { isConnected_ = false; });
     target.gone.listen(listening_, [this] { isConnected_ = false; });
+    // A road that has failed behind its login leaves the connection open, perhaps to what is no longer the target.
+    core.projectEvents.settingsChanged.listen(listening_, [this] {
+        if (isConnected_ && isAtRest(state_)) disconnect();
+    });
 }
 
 StatusText Session::statusText() const {

@@ -49,6 +49,7 @@ CVexaStatusBar::CVexaStatusBar(QWidget* frame)
     showLockKeys();
 
     flashTimer_.callOnTimeout([this] { flash(); });
+    connect(this, &QStatusBar::messageChanged, message_, &QLabel::clear); // a menu's hint takes the message's place
     app().progress.listen(listening_, [this](int percentage) { SetProgress(percentage); });
     app().session.stateChanged.listen(listening_, [this](State) { showState(); });
     app().projectEvents.settingsChanged.listen(listening_, [this] { showState(); });

@@ -43,6 +43,10 @@ settings::Key visibilityKey(Mode mode) {
     return settingsKey(layoutSection("IDE State")).child(names[int(mode)]);
 }
 
+bool isShownIn(Mode mode, const PaneInfo& pane) {
+    return visibilityKey(mode).number(infoOf(pane.command).text).value_or(pane.shownFrom && mode >= pane.shownFrom);
+}
+
 }
 
 std::string layoutSection(std::string_view name) {
@@ -70,9 +74,7 @@ CVexaDockablePane& Panes::operator[](Command command) const {
 
 void Panes::SavePaneVisibility(Mode mode) const {
     const auto isStored = [&](const PaneInfo& info) {
-        const bool stored =
-            visibilityKey(mode).number(infoOf(info.command).text).value_or(info.shownFrom && mode >= info.shownFrom);
-        return !followsMode(info) || stored == (*this)[info.command].IsVisible();
+        return !followsMode(info) || isShownIn(mode, info) == (*this)[info.command].IsVisible();
     };
     if (visibilityKey(mode).exists() && std::ranges::all_of(table, isStored)) return; // no run waits for the disk
     storeSettings([&] {
@@ -81,8 +83,9 @@ void Panes::SavePaneVisibility(Mode mode) const {
     });
 }
 
-// Backwards, so that the first of a group's tabs ends up in front.
+// Of a group's tabs, the one that is in front stays there. Going backwards, the first comes to the front otherwise.
 void Panes::LoadPaneVisibility(Mode mode) {
+<<<<<<< HEAD
     const settings::Key key = visibilityKey(mode);
     QLayout& layout = *strips_.frame().layout();
     layout.setEnabled(false); // or the first pane to appear would take the room of those after it
@@ -92,6 +95,14 @@ void Panes::LoadPaneVisibility(Mode mode) {
     layout.setEnabled(true);
     layout.invalidate();
     layout.activate();
+=======
+    std::vector<CVexaDockablePane*> inFront;
+    std::ranges::copy_if(panes_, std::back_inserter(inFront), &CVexaDockablePane::isInFront);
+    for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
+        (*this)[info.command].ShowPane(isShownIn(mode, info));
+    for (CVexaDockablePane* pane : inFront)
+        if (pane->IsVisible()) pane->raise();
+>>>>>>> aced101 (Try whole stories in the whole IDE, and measure what its user waits for)
 }
 
 void Panes::reset(const std::function<void()>& arrange) {

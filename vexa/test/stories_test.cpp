@@ -1,0 +1,237 @@
+// A day at the IDE, with all its rooms, the real tools and the real simulator.
+
+#include "common/look/qt_text.h"
+#include "common/protocol/messages.h"
+#include "vexa/testing/demo.h"
+
+#include "system/host.h"
+
+#include <QComboBox>
+#include <QTreeWidget>
+#include <gmock/gmock.h>
+
+using namespace vexa;
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+const bool isInOwnNetwork = hasOwnNetwork(); // before any thread is there
+
+class Stories : public testing::Test, public Demo {
+protected:
+    static std::string output() { return outputWindow().text(); }
+    static bool awaitOutput(std::string_view text) {
+        return eventually([=] { return output().find(text) != std::string::npos; });
+    }
+    static std::string prints() {
+        const std::string all = output(), beginning = "Debug session started...\n";
+        return all.substr(all.rfind(beginning) + beginning.size());
+    }
+    static QLabel& statePane() { return widgetNamed<QLabel>(app().frame(), "State"); }
+    static bool awaitStatus(const char* text) {
+        return eventually([=] { return statePane().text() == text; });
+    }
+    static bool shows(Command pane) { return app().frame().pane(pane).IsVisible(); }
+    static std::set<int> breakpoints() { return app().breakpoints.linesOf(*app().project->FindItem("main.kbs")); }
+
+    // Those of the menu "Debug" and "Build" that depend on the state alone.
+    static std::string enabledCommands() {
+        using enum Command;
+        std::string names;
+        for (const Command command : {build, selectTarget, run, Command::pause, restart, stop, syncDebug, stepOver})
+            if (app().commands.isEnabled(command)) names += std::string(infoOf(command).text) + ";";
+        return names;
+    }
+
+    void chooseTheSimulator() {
+        answers.expect("Device Explorer", [](QWidget& explorer) {
+            QTreeWidget& list = *explorer.findChild<QTreeWidget*>();
+            ASSERT_TRUE(eventually([&] { return list.topLevelItemCount() && list.isEnabled(); }));
+            list.setCurrentItem(list.topLevelItem(0));
+            ASSERT_TRUE(eventually([&] { return widgetNamed(explorer, "Select").isEnabled(); }));
+            click(explorer, "Select");
+        });
+    }
+
+    DialogAnswers answers;
+};
+
+}
+
+TEST_F(Stories, OneKeyLeadsToTheMarkedLineAndOthersWalkOn) {
+    open(demoSource, "");
+    EXPECT_EQ(enabledCommands(), "Build;Select/Manage Target;Run;Restart;Sync Debug;");
+    EXPECT_FALSE(shows(Command::watchPane));
+    pressOnLine(6, "F9");
+    chooseTheSimulator();
+    press("F5");
+    ASSERT_EQ(lineOfNextStop(), 7) << output();
+    EXPECT_THAT(ide.user.heard, ElementsAre("Target device address is not set.\nWould you like to do this now?"));
+    EXPECT_THAT(output(), EndsWith("Build complete.\nLoading program database...\nComplete.\n\nUploading...\n"
+                                   "Application file successfully loaded into the target.\nDebug session started...\n"));
+    EXPECT_THAT(breakpoints(), ElementsAre(6));
+    EXPECT_EQ(app().frame().windowTitle(), "demo (simulator) BREAK - VEXA - main");
+    for (const Command pane : {Command::localsPane, Command::watchPane, Command::callStackPane, Command::breakpointsPane})
+        EXPECT_TRUE(shows(pane));
+    EXPECT_EQ(enabledCommands(), "Run;Restart;Stop Build/Upload/Debug;Sync Debug;Step Over;");
+
+    for (const auto& [keys, line] : {std::pair{"F11", 3}, {"Shift+F11", 7}, {"F10", 9}}) {
+        press(keys);
+        EXPECT_EQ(lineOfNextStop(), line) << keys;
+    }
+
+    press("F5");
+    ASSERT_TRUE(awaitOutput("\n300\n"));
+    ASSERT_TRUE(Ide::run(Command::pause));
+    ASSERT_NE(lineOfNextStop(), -1);
+    std::string expected;
+    for (int n = 43; expected.size() < prints().size(); ++n)
+        expected += std::to_string(n) + "\n";
+    EXPECT_EQ(prints(), expected);
+
+    press("Ctrl+Shift+F5");
+    ASSERT_TRUE(awaitStatus("PAUSE"));
+    ide.user.heard.clear();
+    pressOnLine(6, "x");
+    EXPECT_THAT(ide.user.heard, ElementsAre("This will end the debug session, are you sure?"));
+    EXPECT_THAT(output(), EndsWith("Debug session ended.\n"));
+    EXPECT_EQ(GetActiveEditor()->GetLine(5), "x    ' from here");
+    EXPECT_FALSE(shows(Command::watchPane));
+
+    press("Ctrl+Z");
+    pressOnLine(7, "F9");
+    pressOnLine(10, "Ctrl+F10");
+    EXPECT_EQ(statePane().text(), "Building...");
+    EXPECT_EQ(lineOfNextStop(), 10);
+    EXPECT_EQ(prints(), "43\n");
+}
+
+TEST_F(Stories, RunWaitsForADeviceAndTheLinkTellsWhenItHasGone) {
+    struct HurriedHost : Host {
+        int64_t steadyTime() override { return Host::steadyTime() + ahead; }
+        std::atomic<int64_t> ahead = 0;
+    };
+    static HurriedHost host;
+    const HostOverride hurried(host);
+
+    open("Sub on_sys_timer()\nEnd Sub\n");
+    simulator.kill();
+    press("F5");
+    ASSERT_TRUE(awaitStatus("Loading..."));
+    EXPECT_EQ(enabledCommands(), "Stop Build/Upload/Debug;");
+    simulator.start();
+    ASSERT_TRUE(awaitStatus("RUN")) << output();
+    EXPECT_EQ(enabledCommands(), "Pause;Restart;Stop Build/Upload/Debug;Sync Debug;");
+
+    const auto& link = static_cast<LinkActivity&>(widgetNamed<QWidget>(app().frame(), "Link"));
+    EXPECT_EQ(link.health(), LinkActivity::Health::good);
+    simulator.kill();
+    for (const auto health : {LinkActivity::Health::slow, LinkActivity::Health::silent}) {
+        host.ahead += std::chrono::nanoseconds(6s).count();
+        const QDeadlineTimer soon(3s);
+        EXPECT_TRUE(eventually([&] { return link.health() == health; }) && !soon.hasExpired());
+    }
+    Ide::run(Command::pause);
+    EXPECT_EQ(statePane().text(), "Communicating...");
+    press("Shift+F5");
+    EXPECT_EQ(statePane().text(), "Post build");
+    EXPECT_EQ(link.health(), LinkActivity::Health::none);
+}
+
+TEST_F(Stories, APasswordIsAskedForOnceInAll) {
+    ASSERT_EQ(simulator.command("K" + protocol::hexText(protocol::passwordDigest("secret"))), "A");
+    ide.user.password = {"secret", false};
+    open();
+    pressOnLine(7, "F9");
+    for (int round = 0; round < 2; ++round) {
+        press("F5");
+        ASSERT_EQ(lineOfNextStop(), 7) << output();
+        press("Ctrl+Shift+F5");
+        ASSERT_TRUE(awaitStatus("PAUSE")) << output();
+    }
+    EXPECT_THAT(ide.user.heard, ElementsAre("password?"));
+}
+
+TEST_F(Stories, AReleaseBuildRunsByItself) {
+    open("Sub on_sys_timer()\nEnd Sub\n");
+    auto& mode = widgetNamed<QComboBox>(app().frame(), "Build Mode");
+    QTest::keyClick(&mode, Qt::Key_Down);
+    EXPECT_EQ(statePane().palette().color(QPalette::Window), QColor("#FFDE82"));
+    press("F5");
+    ASSERT_TRUE(awaitStatus("Communicating..."));
+    ASSERT_TRUE(awaitStatus("Binary uploaded"));
+    EXPECT_THAT(output(), Not(HasSubstr("Debug session")));
+    EXPECT_TRUE(eventually([&] { return simulator.command("PC").starts_with("AR"); })) << simulator.command("PC");
+}
+
+TEST_F(Stories, AWrongLineEndsTheRoad) {
+    open("Sub on_sys_init()\n    wrong\nEnd Sub\n");
+    press("F5");
+    ASSERT_TRUE(awaitStatus("Edit"));
+    EXPECT_THAT(output(), HasSubstr("main.kbs(2): error"));
+    press("F4");
+    EXPECT_EQ(GetActiveEditor()->LineFromPosition(GetActiveEditor()->GetCurrentPos()), 1);
+
+    press("Ctrl+K");
+    press("F7");
+    ASSERT_TRUE(awaitStatus("Post build")) << output();
+    QTest::qWait(20);
+    EXPECT_THAT(output(), Not(HasSubstr("Uploading")));
+    EXPECT_THAT(ide.user.heard, IsEmpty());
+}
+
+TEST_F(Stories, AnAbortIsNamedOnItsLine) {
+    open("Dim zero As Byte\nSub on_sys_init()\n    zero = 1 / zero\nEnd Sub\n");
+    press("F5");
+    EXPECT_EQ(lineOfNextStop(), 3);
+    EXPECT_EQ(statePane().text() + statePane().toolTip(), "ABORT(DIV0)Division by zero.");
+}
+
+TEST_F(Stories, ASessionLeavesTheTabsAsTheUserHasThem) {
+    open();
+    CVexaDockablePane& browser = app().frame().pane(Command::fileBrowserPane);
+    browser.ShowPane(true);
+    pressOnLine(7, "F9");
+    press("F5");
+    ASSERT_EQ(lineOfNextStop(), 7);
+    EXPECT_TRUE(browser.isInFront() && app().frame().pane(Command::outputPane).isInFront());
+    EXPECT_FALSE(app().frame().pane(Command::projectBrowserPane).isInFront());
+    Ide::run(Command::callStackPane);
+    press("Esc");
+    EXPECT_TRUE(browser.isInFront());
+
+    ide.quit();
+    ide.start();
+    app().openFirstProject();
+    press("F5");
+    ASSERT_EQ(lineOfNextStop(), 7);
+    EXPECT_TRUE(shows(Command::watchPane) && !shows(Command::callStackPane));
+}
+
+TEST_F(Stories, EveryKeyOfTheTableReachesItsCommand) {
+    open();
+    QWidget* editor = GetActiveEditor();
+    Command reached = Command::none;
+    for (const CommandInfo& info : allCommands())
+        app().commands.on(editor, info.command, [&] { reached = info.command; });
+    for (const CommandInfo& info : allCommands()) {
+        for (const QKeySequence& keys : CommandRouter::keysOf(info.command)) {
+            reached = Command::none;
+            press(qPrintable(keys.toString()));
+            EXPECT_EQ(reached, info.isAdvanced ? Command::none : info.command) << fromQt(keys.toString());
+        }
+    }
+}
+
+TEST_F(Stories, TheFirstRunLeavesItsSettings) {
+    ide.quit();
+    EXPECT_EQ(settingsKey().number("ver"), 328754);
+    EXPECT_EQ(settingsKey("Preferences").number("WatchValueFormat"), 48);
+    EXPECT_EQ(settingsKey("PageSetup").text("FooterFormat"), "%f%r%p");
+    EXPECT_FALSE(settingsKey("Preferences").number("pcmtrace"));
+}
