@@ -19,7 +19,8 @@ double secondsSince(Clock::time_point start) { return std::chrono::duration<doub
 double megabytesOf(int process, const std::string& field) {
     std::ifstream status(text::format("/proc/%d/status", process));
     double kilobytes = 0;
-    for (std::string word; status >> word && word != field;) {}
+    for (std::string word; status >> word && word != field;) {
+    }
     return status >> kilobytes, kilobytes / 1024;
 }
 
@@ -105,7 +106,7 @@ void changeTheSource() { pressOnLine(1, "Space"); }
 void runAfterAChange(benchmark::State& state) {
     Demo demo;
     Ide::open(demo.ide.copyOf("samples/counter"));
-    app().project->setTargetAddress(demo.simulator.mac());
+    app().project->setTargetAddress(demo.address());
     for (auto _ : state) {
         changeTheSource();
         const auto start = Clock::now();

@@ -39,7 +39,6 @@ public:
         files::knownFolder(files::KnownFolder::temporary) + "simulator-home-" + std::to_string(getpid()) + "/";
     std::string storage(const std::string& name) const { return home + "Documents/KvOS Simulator/kvos/" + name; }
     std::string address; // "_[2.66.172.17.0.2]", to begin commands with
-    std::string mac() const { return address.substr(2, address.size() - 3); } // as a project names its target
 
     // Returns when the device answers.
     void start() {

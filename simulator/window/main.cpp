@@ -18,6 +18,7 @@ namespace {
 
 constexpr char restartOption[] = "--restart";
 constexpr char rebootOption[] = "--reboot"; // with it: the application has asked for the restart
+constexpr char behindOption[] = "--behind"; // with it: the user is at another window, which keeps the keyboard
 
 // The text when the storage can't be prepared; else nothing.
 QString prepare(Computer& computer) {
@@ -55,6 +56,7 @@ int endSignals() {
 struct Ending {
     int exitCode = 0;
     std::optional<RestartCause> restart{};
+    bool isBehind = false;
 };
 
 Ending runPowerCycle(QApplication& application, int endings) {
@@ -74,11 +76,12 @@ Ending runPowerCycle(QApplication& application, int endings) {
     computer.chooseTransport();
     Device device(computer);
     if (application.arguments().contains(rebootOption)) device.lastRestart = RestartCause::application;
-    MainWindow window(device, computer);
+    MainWindow window(device, computer, application.arguments().contains(behindOption));
     Ending ending;
     computer.endPowerCycle = [&](RestartCause cause) {
         auto end = [&, cause] {
             ending.restart = cause;
+            ending.isBehind = !QApplication::activeWindow();
             window.leave();
         };
         QMetaObject::invokeMethod(&window, end, Qt::QueuedConnection);
@@ -94,9 +97,10 @@ Ending runPowerCycle(QApplication& application, int endings) {
     return ending;
 }
 
-void startAgain(RestartCause cause) {
+void startAgain(const Ending& ending) {
     std::vector<std::string> options{restartOption};
-    if (cause == RestartCause::application) options.push_back(rebootOption);
+    if (ending.restart == RestartCause::application) options.push_back(rebootOption);
+    if (ending.isBehind) options.push_back(behindOption);
     process::startAgain(options);
 }
 
@@ -112,7 +116,7 @@ int main(int argc, char** argv) {
     int result = 1;
     attempt([&] {
         Ending ending = runPowerCycle(application, endings);
-        if (ending.restart) startAgain(*ending.restart);
+        if (ending.restart) startAgain(ending);
         result = ending.exitCode;
     });
     return result;

@@ -55,7 +55,7 @@ void savePlace(const QWidget& window, settings::Key& settings, const std::string
 
 }
 
-MainWindow::MainWindow(Device& device, Computer& computer)
+MainWindow::MainWindow(Device& device, Computer& computer, bool isBehind)
     : device_(device), computer_(computer),
       face_(new Face(device.panel, [this] { device_.restart(RestartCause::user); })),
       log_(new LogWindow(this, computer)) {
@@ -63,6 +63,8 @@ MainWindow::MainWindow(Device& device, Computer& computer)
     setWindowIcon(deviceIcon());
     setCentralWidget(face_);
     addMenus();
+    setAttribute(Qt::WA_ShowWithoutActivating, isBehind);
+    log_->setAttribute(Qt::WA_ShowWithoutActivating, isBehind);
     restorePositions();
     connect(&refresh_, &QTimer::timeout, face_, [this] { face_->refresh(); });
     refresh_.start(refreshPeriod);

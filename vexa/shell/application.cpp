@@ -5,6 +5,7 @@
 #include "common/look/qt_text.h"
 #include "system/files.h"
 #include "vexa/core/recent_projects.h"
+#include "vexa/shell/bars/blink.h"
 #include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/help/help.h"
 #include "vexa/shell/help/splash_screen.h"
@@ -53,7 +54,7 @@ void CVEXAApp::InitInstance(std::span<const Room> rooms) {
 
     browser.parseComplete.listen(listening_, [this] { viewsTimer_.startOnce(1s, [this] { attempt(viewsDue); }); });
     projectEvents.closed.listen(listening_, [this] { navigation.Clear(); });
-    session.stateChanged.listen(listening_, [this](State) { commands.update(); });
+    whenStateSettles(commands, listening_, [this] { commands.update(); });
 
     CVexaSplashScreen splash;
     splash.showAtOnce();

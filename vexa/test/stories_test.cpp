@@ -72,11 +72,13 @@ TEST_F(Stories, OneKeyLeadsToTheMarkedLineAndOthersWalkOn) {
     press("F5");
     ASSERT_EQ(lineOfNextStop(), 7) << output();
     EXPECT_THAT(ide.user.heard, ElementsAre("Target device address is not set.\nWould you like to do this now?"));
-    EXPECT_THAT(output(), EndsWith("Build complete.\nLoading program database...\nComplete.\n\nUploading...\n"
-                                   "Application file successfully loaded into the target.\nDebug session started...\n"));
+    EXPECT_THAT(output(),
+                EndsWith("Build complete.\nLoading program database...\nComplete.\n\nUploading...\n"
+                         "Application file successfully loaded into the target.\nDebug session started...\n"));
     EXPECT_THAT(breakpoints(), ElementsAre(6));
     EXPECT_EQ(app().frame().windowTitle(), "demo (simulator) BREAK - VEXA - main");
-    for (const Command pane : {Command::localsPane, Command::watchPane, Command::callStackPane, Command::breakpointsPane})
+    for (const Command pane :
+         {Command::localsPane, Command::watchPane, Command::callStackPane, Command::breakpointsPane})
         EXPECT_TRUE(shows(pane));
     EXPECT_EQ(enabledCommands(), "Run;Restart;Stop Build/Upload/Debug;Sync Debug;Step Over;");
 
@@ -137,7 +139,8 @@ TEST_F(Stories, RunWaitsForADeviceAndTheLinkTellsWhenItHasGone) {
         EXPECT_TRUE(eventually([&] { return link.health() == health; }) && !soon.hasExpired());
     }
     Ide::run(Command::pause);
-    EXPECT_EQ(statePane().text(), "Communicating...");
+    EXPECT_EQ(statePane().text(), "RUN"); // as long as the answer may come at once
+    EXPECT_TRUE(awaitStatus("Communicating..."));
     press("Shift+F5");
     EXPECT_EQ(statePane().text(), "Post build");
     EXPECT_EQ(link.health(), LinkActivity::Health::none);
@@ -158,7 +161,7 @@ TEST_F(Stories, APasswordIsAskedForOnceInAll) {
 }
 
 TEST_F(Stories, AReleaseBuildRunsByItself) {
-    open("Sub on_sys_timer()\nEnd Sub\n");
+    open("Sub on_sys_init()\n    stor.write(\"was here\", 1)\nEnd Sub\n");
     auto& mode = widgetNamed<QComboBox>(app().frame(), "Build Mode");
     QTest::keyClick(&mode, Qt::Key_Down);
     EXPECT_EQ(statePane().palette().color(QPalette::Window), QColor("#FFDE82"));
@@ -166,7 +169,8 @@ TEST_F(Stories, AReleaseBuildRunsByItself) {
     ASSERT_TRUE(awaitStatus("Communicating..."));
     ASSERT_TRUE(awaitStatus("Binary uploaded"));
     EXPECT_THAT(output(), Not(HasSubstr("Debug session")));
-    EXPECT_TRUE(eventually([&] { return simulator.command("PC").starts_with("AR"); })) << simulator.command("PC");
+    EXPECT_TRUE(
+        eventually([&] { return files::readText(simulator.storage("eeprom")).find("was here") != std::string::npos; }));
 }
 
 TEST_F(Stories, AWrongLineEndsTheRoad) {
@@ -194,16 +198,16 @@ TEST_F(Stories, AnAbortIsNamedOnItsLine) {
 
 TEST_F(Stories, ASessionLeavesTheTabsAsTheUserHasThem) {
     open();
-    CVexaDockablePane& browser = app().frame().pane(Command::fileBrowserPane);
-    browser.ShowPane(true);
+    const auto isSeen = [](Command pane) { return !app().frame().pane(pane).visibleRegion().isEmpty(); };
+    app().frame().pane(Command::fileBrowserPane).ShowPane(true);
     pressOnLine(7, "F9");
     press("F5");
     ASSERT_EQ(lineOfNextStop(), 7);
-    EXPECT_TRUE(browser.isInFront() && app().frame().pane(Command::outputPane).isInFront());
-    EXPECT_FALSE(app().frame().pane(Command::projectBrowserPane).isInFront());
+    EXPECT_TRUE(isSeen(Command::fileBrowserPane) && isSeen(Command::outputPane));
+    EXPECT_FALSE(isSeen(Command::projectBrowserPane));
     Ide::run(Command::callStackPane);
     press("Esc");
-    EXPECT_TRUE(browser.isInFront());
+    EXPECT_TRUE(isSeen(Command::fileBrowserPane));
 
     ide.quit();
     ide.start();

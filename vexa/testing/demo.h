@@ -47,16 +47,16 @@ inline int lineOfNextStop() {
 }
 
 struct Demo {
-    void open(const std::string& source, const std::string& address) {
-        project = ide.newProject({{"main.kbs", source}}, address);
+    void open(const std::string& source, const std::string& target) {
+        const std::string project = ide.newProject({{"main.kbs", source}}, target);
         if (!Ide::open(project) || !app().documents.OpenDocumentByPath("main.kbs"))
             throw std::runtime_error("The project did not open.");
     }
-    void open(const std::string& source = demoSource) { open(source, simulator.mac()); }
+    void open(const std::string& source = demoSource) { open(source, address()); }
+    std::string address() const { return simulator.address.substr(2, simulator.address.size() - 3); }
 
     SimulatorProcess simulator;
     Ide ide{{allRooms().begin(), allRooms().end()}};
-    std::string project;
 };
 
 }

@@ -2,7 +2,7 @@
 
 #include "common/look/look.h"
 #include "common/look/qt_text.h"
-#include "vexa/shell/application.h"
+#include "vexa/shell/bars/blink.h"
 #include "vexa/shell/bars/lock_keys.h"
 
 #include <QEvent>
@@ -50,8 +50,19 @@ CVexaStatusBar::CVexaStatusBar(QWidget* frame)
 
     flashTimer_.callOnTimeout([this] { flash(); });
     connect(this, &QStatusBar::messageChanged, message_, &QLabel::clear); // a menu's hint takes the message's place
-    app().progress.listen(listening_, [this](int percentage) { SetProgress(percentage); });
-    app().session.stateChanged.listen(listening_, [this](State) { showState(); });
+    auto* delay = new QTimer(this);
+    delay->setSingleShot(true);
+    delay->callOnTimeout([this] { SetProgress(progress_->value()); });
+    app().progress.listen(listening_, [this, delay](int percentage) {
+        progress_->setValue(percentage);
+        if (percentage <= 0) {
+            delay->stop();
+            SetProgress(0);
+        } else if (!delay->isActive()) {
+            delay->start(blink);
+        }
+    });
+    whenStateSettles(*this, listening_, [this] { showState(); });
     app().projectEvents.settingsChanged.listen(listening_, [this] { showState(); });
     app().projectEvents.opened.listen(listening_, [this] { showState(); });
     app().documents.activated.listen(listening_, [this](CVexaDocument* document) {

@@ -28,6 +28,9 @@ PaneCaption::PaneCaption(CVexaDockablePane& pane, const QWidget& content) : cont
     addButton(look::Glyph::window, "Float or dock", [&pane] {
         pane.setAtEdge(false);
         pane.setFloating(!pane.isFloating());
+        const QWidget& frame = *pane.parentWidget();
+        if (pane.isFloating()) // off the pane that takes its place
+            pane.move(pane.pos() + (frame.geometry().center() - pane.geometry().center()) / 3);
     });
     addButton(look::Glyph::pin, "Auto Hide", [&pane] { pane.setAtEdge(!pane.isAtEdge()); });
     addButton(look::Glyph::close, "Close", [&pane] { pane.ShowPane(false); });

@@ -10,7 +10,7 @@ namespace vexa {
 
 namespace {
 
-// Gives every pane the same first size, whatever its view would like.
+// Gives a pane its first size, whatever its view would like.
 class Holder : public QWidget {
 public:
     explicit Holder(QSize size) : size_(size) { (new QVBoxLayout(this))->setContentsMargins({}); }
@@ -20,18 +20,43 @@ private:
     const QSize size_;
 };
 
+// A floating pane has no frame of the window manager, and would melt into what lies behind it.
+class Outline : public QWidget {
+public:
+    explicit Outline(QDockWidget& pane) : QWidget(&pane) {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        pane.installEventFilter(this);
+        connect(&pane, &QDockWidget::topLevelChanged, this, &QWidget::setVisible);
+        hide();
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() != QEvent::Resize && event->type() != QEvent::Show) return false;
+        setGeometry(parentWidget()->rect());
+        raise();
+        return false;
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.setPen(QPen(look::colours::quietText, 2));
+        painter.drawRect(rect());
+    }
+};
+
 }
 
 CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, EdgeStrips& strips)
     : QDockWidget(caption, &strips.frame()), command(command), strips_(strips) {
     const bool isFixed = command == Command::chatPane;
-    const int line = fontMetrics().height();
-    holder_ = new Holder(QSize(isFixed ? 22 * line : 18 * line, 10 * line));
+    const QSize inLines(isFixed ? 22 : 18, 12);
+    holder_ = new Holder(inLines * fontMetrics().height());
     setObjectName(caption);
     setWindowIcon(look::icon(infoOf(command).icon));
     if (isFixed) setFeatures(NoDockWidgetFeatures);
     setTitleBarWidget(new PaneCaption(*this, *holder_));
     setWidget(holder_);
+    new Outline(*this);
     hide();
 }
 

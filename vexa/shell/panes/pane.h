@@ -23,8 +23,6 @@ public:
     // its show events when it can really be seen.
     bool IsVisible() const { return isRequested_; }
     void ShowPane(bool show, bool activate = false); // `activate` also gives it the focus
-    // Docked, and not behind another tab: Qt keeps those outside the window.
-    bool isInFront() const { return isVisible() && !isFloating() && x() >= 0 && y() >= 0; }
 
     bool isAtEdge() const { return slideOut_ != nullptr; }
     void setAtEdge(bool isAtEdge);

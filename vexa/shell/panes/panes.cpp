@@ -43,6 +43,11 @@ settings::Key visibilityKey(Mode mode) {
     return settingsKey(layoutSection("IDE State")).child(names[int(mode)]);
 }
 
+// Docked, and not behind another tab: Qt keeps those outside the window.
+bool isInFront(const QDockWidget* pane) {
+    return pane->isVisible() && !pane->isFloating() && pane->x() >= 0 && pane->y() >= 0;
+}
+
 bool isShownIn(Mode mode, const PaneInfo& pane) {
     return visibilityKey(mode).number(infoOf(pane.command).text).value_or(pane.shownFrom && mode >= pane.shownFrom);
 }
@@ -85,24 +90,17 @@ void Panes::SavePaneVisibility(Mode mode) const {
 
 // Of a group's tabs, the one that is in front stays there. Going backwards, the first comes to the front otherwise.
 void Panes::LoadPaneVisibility(Mode mode) {
-<<<<<<< HEAD
-    const settings::Key key = visibilityKey(mode);
+    std::vector<CVexaDockablePane*> inFront;
+    std::ranges::copy_if(panes_, std::back_inserter(inFront), isInFront);
     QLayout& layout = *strips_.frame().layout();
     layout.setEnabled(false); // or the first pane to appear would take the room of those after it
     for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
-        (*this)[info.command].ShowPane(
-            key.number(infoOf(info.command).text).value_or(info.shownFrom && mode >= info.shownFrom));
+        (*this)[info.command].ShowPane(isShownIn(mode, info));
     layout.setEnabled(true);
     layout.invalidate();
     layout.activate();
-=======
-    std::vector<CVexaDockablePane*> inFront;
-    std::ranges::copy_if(panes_, std::back_inserter(inFront), &CVexaDockablePane::isInFront);
-    for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
-        (*this)[info.command].ShowPane(isShownIn(mode, info));
     for (CVexaDockablePane* pane : inFront)
         if (pane->IsVisible()) pane->raise();
->>>>>>> aced101 (Try whole stories in the whole IDE, and measure what its user waits for)
 }
 
 void Panes::reset(const std::function<void()>& arrange) {

@@ -21,7 +21,6 @@ class StripButton : public QToolButton {
 public:
     StripButton(const QString& caption, bool isUpright) : isUpright_(isUpright) {
         setText(caption);
-        setAutoRaise(true);
         setFocusPolicy(Qt::NoFocus);
     }
     QSize sizeHint() const override {

@@ -278,3 +278,22 @@ TEST_F(Stories, EveryReadEndsOnceHoweverItEnds) {
     EXPECT_EQ(reader.ReadMemory(0, 2, sink.get(), nullptr), notReady);
     EXPECT_THAT(ended(), ElementsAre(cancelled));
 }
+
+TEST_F(Stories, ANewAddressCountsAfterARoadThatFailedBehindItsConnection) {
+    Listening listening;
+    session.stateChanged.listen(listening, [&](State old) {
+        if (old != State::connecting) return;
+        files::remove(folder / "demo.kpc");
+        files::replace(folder / "main.kbs", "wrong");
+    });
+    session.Run();
+    waitFor(State::editing);
+    listening.end();
+
+    files::replace(folder / "main.kbs", program);
+    project.setTargetAddress("no address");
+    core.projectEvents.settingsChanged();
+    session.Run();
+    waitFor([&] { return output.find("Unable to communicate") != output.npos || isDebugging(session.state()); });
+    EXPECT_EQ(session.state(), State::built);
+}

@@ -1,0 +1,21 @@
+#pragma once
+// What is over in a blink would only flicker. A program that prints is told to go on hundreds of times a second.
+
+#include "vexa/shell/application.h"
+
+namespace vexa {
+
+constexpr std::chrono::milliseconds blink(150);
+
+// Calls `show` after each change of the state, but passes over a debug command that is answered at once.
+inline void whenStateSettles(QObject& owner, const Listening& listening, const std::function<void()>& show) {
+    auto* timer = new QTimer(&owner);
+    timer->setSingleShot(true);
+    timer->callOnTimeout([show] { app().attempt(show); });
+    app().session.stateChanged.listen(listening, [timer, show](State) {
+        timer->stop();
+        app().session.state() == State::debugCommand ? timer->start(blink) : show();
+    });
+}
+
+}
