@@ -2,11 +2,14 @@
 
 #include "common/look/qt_text.h"
 #include "common/protocol/messages.h"
+#include "vexa/shell/help/help_window.h"
+#include "vexa/shell/preferences/sheet.h"
 #include "vexa/testing/demo.h"
 
 #include "system/host.h"
 
 #include <QComboBox>
+#include <QTextBrowser>
 #include <QTreeWidget>
 #include <gmock/gmock.h>
 
@@ -238,4 +241,43 @@ TEST_F(Stories, TheFirstRunLeavesItsSettings) {
     EXPECT_EQ(settingsKey("Preferences").number("WatchValueFormat"), 48);
     EXPECT_EQ(settingsKey("PageSetup").text("FooterFormat"), "%f%r%p");
     EXPECT_FALSE(settingsKey("Preferences").number("pcmtrace"));
+}
+
+TEST_F(Stories, EveryChoiceOfThePreferencesOutlastsARestart) {
+    app().preferences.DebugTraceFilePath = ide.home / "prints";
+    const auto visitAllPages = [](bool shallChange) {
+        CPreferencesDlg sheet(PreferencesPage::general);
+        for (int page = 0; page < int(PreferencesPage::shownLast); ++page)
+            sheet.showPage(PreferencesPage(page));
+        std::vector<std::string> choices;
+        for (QCheckBox* box : sheet.findChildren<QCheckBox*>()) {
+            if (shallChange) box->toggle();
+            choices.push_back(text::format("%s %d", fromQt(box->text()), int(box->isChecked())));
+        }
+        for (QComboBox* list : sheet.findChildren<QComboBox*>()) {
+            if (shallChange) list->setCurrentIndex(list->currentIndex() == 1 ? 0 : 1);
+            choices.push_back(fromQt(list->currentText()));
+        }
+        EXPECT_TRUE(sheet.apply());
+        return choices;
+    };
+    const std::vector<std::string> chosen = visitAllPages(true);
+    ide.quit();
+    ide.start();
+    EXPECT_THAT(visitAllPages(false), testing::ElementsAreArray(chosen));
+}
+
+TEST_F(Stories, HelpOpensAtTheWordOrThePaneInUse) {
+    const auto page = [] {
+        return widgetNamed<QTextBrowser>(*app().one<QPointer<HelpWindow>>(), "Page").source().fileName();
+    };
+    open();
+    GetActiveEditor()->SetSel(1, 1); // "Dim"
+    press("F1");
+    EXPECT_EQ(page(), "basic.htm");
+    app().frame().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&app().frame()));
+    app().frame().pane(Command::watchPane).ShowPane(true, true);
+    press("F1");
+    EXPECT_EQ(page(), "pane_watch.htm");
 }

@@ -26,7 +26,7 @@ End Sub
 
 // The keys go the way of real ones: to the commands first, then to the widget with the focus.
 inline void press(const char* keys) {
-    if (!app().frame().isActiveWindow()) {
+    if (QApplication::activeWindow() != &app().frame()) {
         app().frame().activateWindow();
         (void)QTest::qWaitForWindowActive(&app().frame());
     }

@@ -33,7 +33,7 @@ protected:
             QStyleOptionMenuItem item;
             initStyleOption(&item, action);
             item.rect = actionGeometry(action);
-            QPainter(this).fillRect(item.rect, palette().base());
+            QPainter(this).fillRect(item.rect.adjusted(1, 0, -1, 0), palette().base()); // inside the frame
             drawInRed(*this, QStyle::CE_MenuItem, item);
         }
     }
