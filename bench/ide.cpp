@@ -107,6 +107,7 @@ void runAfterAChange(benchmark::State& state) {
     Demo demo;
     Ide::open(demo.ide.copyOf("samples/counter"));
     app().project->setTargetAddress(demo.address());
+    app().projects->setDebugMode(true);
     for (auto _ : state) {
         changeTheSource();
         const auto start = Clock::now();
@@ -144,9 +145,13 @@ BENCHMARK(step)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(200);
 void debugPrint(benchmark::State& state) {
     Demo demo;
     demo.open();
+    Listening listening;
+    int printed = 0, awaited = 0;
+    app().session.stateChanged.listen(listening, [&](State old) { printed += old == State::runningTrace; });
     press("F5");
+    eventually([&] { return printed > 0; });
     for (auto _ : state)
-        if (!Ide::waitFor(State::runningTrace) || !Ide::waitFor(State::debugCommand)) state.SkipWithError("No print.");
+        if (++awaited; !eventually([&] { return printed > awaited; })) state.SkipWithError("Nothing is printed.");
 }
 BENCHMARK(debugPrint)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(2000);
 

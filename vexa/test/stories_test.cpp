@@ -275,8 +275,7 @@ TEST_F(Stories, HelpOpensAtTheWordOrThePaneInUse) {
     GetActiveEditor()->SetSel(1, 1); // "Dim"
     press("F1");
     EXPECT_EQ(page(), "basic.htm");
-    app().frame().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&app().frame()));
+    ASSERT_TRUE(eventually([] { return QApplication::activeWindow() != &app().frame(); }));
     app().frame().pane(Command::watchPane).ShowPane(true, true);
     press("F1");
     EXPECT_EQ(page(), "pane_watch.htm");

@@ -28,7 +28,7 @@ End Sub
 inline void press(const char* keys) {
     if (QApplication::activeWindow() != &app().frame()) {
         app().frame().activateWindow();
-        (void)QTest::qWaitForWindowActive(&app().frame());
+        eventually([] { return QApplication::activeWindow() == &app().frame(); });
     }
     QTest::keySequence(app().frame().windowHandle(), QKeySequence(keys));
 }
