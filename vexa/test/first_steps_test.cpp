@@ -1,0 +1,95 @@
+// What the guide's first steps promise, from an empty home folder.
+
+#include "vexa/debugger/test/debugging.h"
+#include "vexa/editor/control/edit_ctrl_base.h"
+#include "vexa/editor/views/active_editor.h"
+#include "vexa/panes/output/output_window.h"
+#include "vexa/rooms.h"
+
+#include <QListWidget>
+#include <gmock/gmock.h>
+
+using namespace vexa;
+using namespace testing;
+
+namespace {
+
+class FirstSteps : public Test {
+protected:
+    void newProject(const QString& type) {
+        dialogs.expect("New Project", [&](QWidget& dialog) {
+            auto& types = widgetNamed<QListWidget>(dialog, "Available project types:");
+            types.setCurrentItem(types.findItems(type, Qt::MatchExactly).at(0));
+            QTest::keyClicks(&widgetNamed<QLineEdit>(dialog, "Project name:"), "My " + type);
+            dialogs.expect("Device Explorer", selectFirstDevice);
+            click(dialog, "Select");
+            click(dialog, "OK");
+        });
+        Ide::run(Command::newProject);
+    }
+
+    static void selectFirstDevice(QWidget& explorer) {
+        QTreeWidget& list = *explorer.findChild<QTreeWidget*>();
+        ASSERT_TRUE(eventually([&] { return list.topLevelItemCount() && list.isEnabled(); }));
+        list.setCurrentItem(list.topLevelItem(0));
+        ASSERT_TRUE(eventually([&] { return widgetNamed(explorer, "Select").isEnabled(); }));
+        click(explorer, "Select");
+    }
+
+    // The third line of the source prints `answer`.
+    void changeVariableAtBreakpoint(const QString& type, const std::string& source) {
+        newProject(type);
+        const std::string project = app().project->path();
+        files::replace(app().documents.GetActiveDocument()->path(), source);
+        ASSERT_TRUE(app().documents.GetActiveDocument()->Reload());
+        GetActiveEditor()->GotoLine(2);
+        Ide::run(Command::toggleBreakpoint);
+        ASSERT_EQ(Debugging::lineAfter(Command::run), 3) << outputWindow().text();
+
+        Debugging::watch("answer");
+        EXPECT_EQ(watches.value("answer"), "1000 (" + std::string(type.endsWith("C") ? "0x" : "&h") + "03e8)");
+        dialogs.expect("Modify Value", [](QWidget& dialog) {
+            widgetNamed<QLineEdit>(dialog, "New value:").setText("4242");
+            click(dialog, "OK");
+        });
+        watches.doubleClick("answer", 3);
+        awaitReads();
+        Ide::run(Command::run);
+        EXPECT_TRUE(eventually([] { return outputWindow().text().ends_with("4242"); })) << outputWindow().text();
+        EXPECT_THAT(ide.user.heard, IsEmpty());
+
+        ide.quit();
+        ide.start();
+        ASSERT_TRUE(Ide::open(project));
+        EXPECT_THAT(app().breakpoints.linesOf(app().documents.GetActiveDocument()->item()), ElementsAre(2));
+        EXPECT_EQ(app().watchList->expressions(), "answer");
+        EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 2);
+    }
+
+    SimulatorProcess simulator;
+    Ide ide{{allRooms().begin(), allRooms().end()}};
+    DialogAnswers dialogs;
+    const ShownList watches{Command::watchPane};
+};
+
+}
+
+TEST_F(FirstSteps, EveryTemplateRunsWithoutAQuestion) {
+    for (const std::string& folder : files::list(sourcePath("platforms/simulator/templates"))) {
+        newProject(toQt(path::withoutEndSeparators(folder)));
+        Ide::run(Command::run);
+        EXPECT_TRUE(Ide::waitFor(State::running)) << folder << outputWindow().text();
+        Ide::run(Command::stop);
+    }
+    EXPECT_THAT(ide.user.heard, IsEmpty());
+}
+
+TEST_F(FirstSteps, InBasic) {
+    changeVariableAtBreakpoint("Empty application",
+                               "Dim answer As Word = 1000\nSub on_sys_init()\n    sys.debugprint(str(answer))\nEnd Sub\n");
+}
+
+TEST_F(FirstSteps, InC) {
+    changeVariableAtBreakpoint("Empty application in C",
+                               "unsigned answer = 1000;\nvoid on_sys_init() {\n    sys.debugprint(str(answer));\n}\n");
+}
