@@ -1,5 +1,5 @@
-// The output window, the search in files and the project's browser, with more than users give them. Run it with
-// QT_QPA_PLATFORM=offscreen, or on a display.
+// The output window, the search in files, the project's browser and the hex editor, with more than users give them. Run
+// it with QT_QPA_PLATFORM=offscreen, or on a display.
 
 #include "system/process.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
@@ -7,6 +7,7 @@
 #include "vexa/editor/views/active_editor.h"
 #include "vexa/panes/browsers/project_browser.h"
 #include "vexa/panes/browsers/project_tree.h"
+#include "vexa/panes/hex/binary_document.h"
 #include "vexa/panes/output/output_window.h"
 #include "vexa/panes/room.h"
 #include "vexa/panes/searching/find_in_files.h"
@@ -131,8 +132,47 @@ void fillBrowserAfterEdit(benchmark::State& state) {
     }
 }
 
+Files sixteenMegabytes() { return {{"data.bin", std::string(16 << 20, 'x')}}; }
+
+CBinaryView& showBytes() {
+    auto* view = static_cast<CBinaryView*>(app().documents.OpenDocumentByPath("data.bin")->view());
+    Workplace::paint();
+    return *view;
 }
 
+void openBytes(benchmark::State& state) {
+    Workplace place(sixteenMegabytes());
+    for (auto _ : state) {
+        showBytes();
+        app().documents.closeWithoutAsking();
+    }
+}
+
+void typeByte(benchmark::State& state) {
+    Workplace place(sixteenMegabytes());
+    CBinaryView& view = showBytes();
+    for (auto _ : state) {
+        QTest::keyClick(&view, '7');
+        place.paint();
+    }
+}
+
+void missBytes(benchmark::State& state) {
+    Workplace place(sixteenMegabytes());
+    showBytes().with([&](HexBuffer& bytes) {
+        const bool isBackwards = state.range(0);
+        bytes.SetFindPattern({'a', 'b', 'c'}, false);
+        bytes.moveCaret(isBackwards ? HexBuffer::Key::end : HexBuffer::Key::start, HexBuffer::Move::plain);
+        for (auto _ : state)
+            isBackwards ? bytes.FindPrevious() : bytes.FindNext();
+    });
+}
+
+}
+
+BENCHMARK(openBytes)->Unit(benchmark::kMillisecond);
+BENCHMARK(typeByte)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK(missBytes)->Arg(false)->Arg(true)->Unit(benchmark::kMillisecond);
 BENCHMARK(findInFiles)->Unit(benchmark::kMillisecond);
 BENCHMARK(grepInFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(printLines)->Arg(100'000)->Arg(400'000)->Unit(benchmark::kMillisecond);

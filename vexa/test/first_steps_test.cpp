@@ -85,8 +85,9 @@ TEST_F(FirstSteps, EveryTemplateRunsWithoutAQuestion) {
 }
 
 TEST_F(FirstSteps, InBasic) {
-    changeVariableAtBreakpoint("Empty application",
-                               "Dim answer As Word = 1000\nSub on_sys_init()\n    sys.debugprint(str(answer))\nEnd Sub\n");
+    changeVariableAtBreakpoint(
+        "Empty application",
+        "Dim answer As Word = 1000\nSub on_sys_init()\n    sys.debugprint(str(answer))\nEnd Sub\n");
 }
 
 TEST_F(FirstSteps, InC) {

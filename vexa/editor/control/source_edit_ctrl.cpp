@@ -151,6 +151,7 @@ void CSourceEditCtrl::hover(int position) {
 }
 
 void CSourceEditCtrl::mouseReleaseEvent(QMouseEvent* event) {
+    link_.keepOnlyAt(PositionFromPointClose(event->position().toPoint()));
     CSourceEditCtrlBase::mouseReleaseEvent(event);
     if (event->button() == Qt::LeftButton) app().attempt([this] { link_.follow(); });
 }
@@ -162,6 +163,8 @@ void CSourceEditCtrl::wheelEvent(QWheelEvent* event) {
     }
     dismissAll();
     CSourceEditCtrlBase::wheelEvent(event);
+    hovered_ = PositionFromPointClose(event->position().toPoint()); // another text lies under the mouse now
+    link_.keepOnlyAt(hovered_);
 }
 
 void CSourceEditCtrl::focusOutEvent(QFocusEvent* event) {

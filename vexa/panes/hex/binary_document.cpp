@@ -40,9 +40,11 @@ CBinaryView::CBinaryView(CVexaDocument& document) {
 }
 
 void CBinaryView::goToOffset() {
+    const QPointer alive(this);
     const auto offset = CGotoDlg::askOffset(uint32_t(buffer().caret().position));
+    if (!offset || !alive) return;
     const auto spot = buffer().caret().isAmongDigits() ? HexBuffer::firstDigit : HexBuffer::onCharacter;
-    if (offset) with([&](HexBuffer& buffer) { buffer.SetCaret({*offset, spot}); });
+    with([&](HexBuffer& buffer) { buffer.SetCaret({*offset, spot}); });
 }
 
 CBinaryDoc::CBinaryDoc(IPlixItem& item) : CVexaDocument(item), view_(new CBinaryView(*this)) { setView(view_); }

@@ -7,9 +7,11 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QPointer>
 #include <QScrollBar>
 
 namespace vexa {
@@ -29,6 +31,7 @@ CHexEditCtrl::CHexEditCtrl() {
     const QFontMetricsF metrics(font());
     cell_ = {metrics.horizontalAdvance('|'), std::ceil(metrics.height())};
     viewport()->setCursor(Qt::IBeamCursor);
+    setAttribute(Qt::WA_InputMethodEnabled);
     buffer_.changed = [this] { changed(); };
     blinking_.callOnTimeout([this] {
         isCaretLit_ = !isCaretLit_;
@@ -162,7 +165,8 @@ void CHexEditCtrl::paintByte(QPainter& painter, int64_t position) const {
 }
 
 bool CHexEditCtrl::edit(const std::function<void()>& change) {
-    if (!mayEdit() || isReadOnly_) return false;
+    const QPointer alive(this); // the document may be closed behind a question
+    if (!std::function(mayEdit)() || !alive || isReadOnly_) return false;
     change();
     followCaret();
     return true;
@@ -217,7 +221,8 @@ void CHexEditCtrl::Paste() {
 
 // In a dialog they don't come as commands of the main window.
 bool CHexEditCtrl::handleCommandKey(const QKeyEvent& key) {
-    const auto is = [&](Command command) { return CommandRouter::keysOf(command).contains(key.keyCombination()); };
+    const QKeyCombination pressed(key.modifiers() & ~Qt::KeypadModifier, Qt::Key(key.key()));
+    const auto is = [&](Command command) { return CommandRouter::keysOf(command).contains(pressed); };
     if (is(Command::copy)) return Copy(), true;
     for (const auto& [command, call] : {std::pair{Command::cut, &CHexEditCtrl::Cut},
                                         {Command::paste, &CHexEditCtrl::Paste},
@@ -252,7 +257,9 @@ bool CHexEditCtrl::handleMovingKey(const QKeyEvent& key) {
         break;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        if (hasControl) return QWidget::focusNextPrevChild(key.key() == Qt::Key_Tab);
+        // In the main window it is the key of the tabs.
+        if (hasControl)
+            return qobject_cast<QDialog*>(window()) && QWidget::focusNextPrevChild(key.key() == Qt::Key_Tab);
         buffer_.switchArea();
         break;
     default: return false;
@@ -279,8 +286,11 @@ void CHexEditCtrl::keyPressEvent(QKeyEvent* event) {
 
 void CHexEditCtrl::keyReleaseEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Alt && typedCode_)
-        edit([code = *typedCode_, this] { buffer_.typeByte(uint8_t(code)); });
-    if (event->key() == Qt::Key_Alt) typedCode_.reset();
+        edit([code = *std::exchange(typedCode_, {}), this] { buffer_.typeByte(uint8_t(code)); });
+}
+
+void CHexEditCtrl::inputMethodEvent(QInputMethodEvent* event) {
+    if (!event->commitString().isEmpty()) type(event->commitString());
 }
 
 void CHexEditCtrl::type(const QString& text) {
@@ -305,6 +315,8 @@ void CHexEditCtrl::mousePressEvent(QMouseEvent* event) {
 void CHexEditCtrl::mouseMoveEvent(QMouseEvent* event) {
     if (!(event->buttons() & Qt::LeftButton)) return;
     HexBuffer::Place place = hitTest(event->position());
+    if (place.position < 0)
+        place = {0, buffer_.caret().isAmongDigits() ? HexBuffer::firstDigit : HexBuffer::onCharacter};
     const int64_t rowStart = place.position - place.position % buffer_.bytesPerRow;
     if (place.isAmongDigits() && !buffer_.caret().isAmongDigits()) place = {rowStart, HexBuffer::onCharacter};
     if (!place.isAmongDigits() && buffer_.caret().isAmongDigits())

@@ -2,6 +2,7 @@
 
 #include "vexa/shell/application.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QGroupBox>
@@ -13,7 +14,8 @@ namespace vexa {
 
 void findAgain(CHexEditCtrl& target, bool forwards) {
     if (!target.with(std::mem_fn(forwards ? &HexBuffer::FindNext : &HexBuffer::FindPrevious)))
-        app().user.tell("Can't find the pattern");
+        app().user.tell("Can't find the pattern",
+                        QApplication::activeModalWidget() ? User::Sign::warning : User::Sign::error);
 }
 
 CHexFindDlg::CHexFindDlg(CHexEditCtrl& target, const QString& title)

@@ -30,10 +30,11 @@ constexpr const char* specifiers = "%l=left align\t%c=center align\t%r=right ali
 // Between 0xBBGGRR and 0xRRGGBB.
 uint32_t swapped(uint32_t colour) { return qRgba(qBlue(colour), qGreen(colour), qRed(colour), 0); }
 
-QPushButton* newColourButton(uint32_t& colour) {
+QPushButton* newColourButton(const QString& name, uint32_t& colour) {
     auto* button = new QPushButton;
     button->setAutoDefault(false);
     button->setToolTip("Color");
+    button->setAccessibleName(name + " color");
     const auto show = [button, &colour] {
         QPixmap swatch(16, 16);
         swatch.fill(QColor(swapped(colour)));
@@ -108,7 +109,7 @@ void CPageSetupDlg::addLine(QGridLayout& grid, const QString& name, PageSetup::L
     grid.addWidget(new QLabel(name), row, 0);
     grid.addWidget(format, row, 1);
     grid.addWidget(font, row, 2);
-    grid.addWidget(newColourButton(line.colour), row, 3);
+    grid.addWidget(newColourButton(name, line.colour), row, 3);
     grid.addWidget(outline, row + 1, 1);
 }
 

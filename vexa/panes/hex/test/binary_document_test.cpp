@@ -32,6 +32,19 @@ protected:
 
 }
 
+TEST_F(BinaryFile, TakesComposedCharactersAndLeavesTheKeyOfTheTabsAlone) {
+    CBinaryView& view = open("");
+    QTest::keyClick(&view, Qt::Key_Tab);
+    QInputMethodEvent composed;
+    composed.setCommitString("é");
+    QApplication::sendEvent(&view, &composed);
+    EXPECT_EQ(saved(), "é");
+
+    QKeyEvent nextTab(QEvent::KeyPress, Qt::Key_Tab, Qt::ControlModifier);
+    static_cast<QObject&>(view).event(&nextTab);
+    EXPECT_FALSE(nextTab.isAccepted());
+}
+
 TEST_F(BinaryFile, IsEditedWithMouseKeysAndClipboard) {
     CBinaryView& view = open("\xAB");
     const double width = QFontMetricsF(view.font()).horizontalAdvance('0');
