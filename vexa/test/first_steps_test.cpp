@@ -47,7 +47,7 @@ protected:
         ASSERT_EQ(Debugging::lineAfter(Command::run), 3) << outputWindow().text();
 
         Debugging::watch("answer");
-        EXPECT_EQ(watches.value("answer"), "1000 (" + std::string(type.endsWith("C") ? "0x" : "&h") + "03e8)");
+        EXPECT_EQ(watches.value("answer"), "1000 (&h03e8)");
         dialogs.expect("Modify Value", [](QWidget& dialog) {
             widgetNamed<QLineEdit>(dialog, "New value:").setText("4242");
             click(dialog, "OK");
