@@ -30,7 +30,7 @@ NR == FNR { if (NF && $1 !~ /^#/) goals[$1, ++goalCount[$1]] = $0; next }
 
 $3 in milliseconds && $1 !~ /_(mean|median|stddev|cv)$/ {
     name = $1
-    gsub(/\/(iterations:[0-9]+|repeats:[0-9]+|min_time:[0-9.]+|real_time|manual_time)/, "", name)
+    gsub(/\/(iterations:[0-9]+|repeats:[0-9]+|min_time:[0-9.]+|real_time|process_time|manual_time)/, "", name)
     if (!(name in time)) order[++count] = name
     time[name] = $2 * milliseconds[$3]
     counters[name] = ""
