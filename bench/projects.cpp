@@ -16,7 +16,7 @@ Ide newIde() {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
     static int count = 0;
-    static QApplication application(count, nullptr);
+    [[maybe_unused]] static auto* application = new QApplication(count, nullptr); // too late to end at exit
     return Ide({installProject});
 }
 
