@@ -312,10 +312,12 @@ TEST_F(Debugger, AWatchTakesTheLanguageThatUnderstandsIt) {
     watch("both, n, n >> 1");
     EXPECT_THAT(watches.rows(), ElementsAre(StartsWith("both|C|"), StartsWith("n|BASIC|"), StartsWith("n >> 1|C|")));
 
-    Ide::run(Command::run);
-    Ide::waitFor(State::running);
-    Ide::run(Command::pause);
-    ASSERT_TRUE(Ide::waitFor(State::paused));
+    // A pause that comes at once may find the program still in its code.
+    ASSERT_TRUE(eventually([] {
+        if (app().session.state() == State::stopped) Ide::run(Command::run);
+        if (app().session.state() == State::running) Ide::run(Command::pause);
+        return app().session.state() == State::paused;
+    }));
     EXPECT_THAT(watches.value("n"), StartsWith("5 (&h0005)"));
     EXPECT_THAT(locals.rows(), IsEmpty());
     EXPECT_THAT(calls.rows(), IsEmpty());
