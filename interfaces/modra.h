@@ -1372,6 +1372,8 @@ struct IKvDasm : Interface<IUnknown, "{056B02D0-9C4B-47CC-9B0F-41D06BF62BE7}"> {
     virtual HRESULT Disassemble(ULONG_PTR address, BSTR* opcodeText, BSTR* operandText, ULONG_PTR* size) = 0;
 };
 
+constexpr GUID LIBID_MODRALib{"{322FED09-8C6D-4A1E-8CD6-0EE67959DECF}"};
+
 // ProgIDs are "modra." and the name: "modra.KvModule".
 constexpr CLSID CLSID_KvModule{"{E3808B39-4400-4097-BD59-1A780784B5BC}"};
 constexpr CLSID CLSID_KvSuperModule{"{46F2ED7C-A1C9-4A33-A32B-F15F6648E99F}"};

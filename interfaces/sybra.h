@@ -106,6 +106,12 @@ struct IKvIncludeMgr : Interface<IUnknown, "{64CB37C4-C1A2-4BA5-86FD-52883112C27
     virtual HRESULT Include(EKvLang language, BSTR path, IKvModule** module, IKvBuffer** source) = 0;
 };
 
+// A parser's ErrorList has only what is wrong in the module's own file. An include manager that also answers this
+// interface hears of every error, in the included texts too.
+struct IKvErrorSink : Interface<IUnknown, "{D2FB31EF-9851-4AE3-87C6-81FA346EC89E}"> {
+    virtual HRESULT OnError(BSTR path, IKvError* error) = 0;
+};
+
 // One parse of one text: set the properties, call Parse, read the results.
 struct IKvParser : Interface<IUnknown, "{48AA8629-A392-4E78-97D4-9CEE30BC15C8}"> {
     virtual HRESULT get_Language(EKvLang* language) = 0;
@@ -221,6 +227,8 @@ struct _IKvBrowserEvents {
     static constexpr DISPID OnAutoComplete = DISPID_KVBROWSER_ON_AUTO_COMPLETE;
     static constexpr DISPID OnSnippet = DISPID_KVBROWSER_ON_SNIPPET;
 };
+
+constexpr GUID LIBID_SYBRALib{"{3A3813EC-2C34-4F97-A44A-16A4A5D9BD64}"};
 
 constexpr CLSID CLSID_KvBrowser{"{5B4E21E3-070F-4F0B-92E0-13067A11510E}"}; // "Sybra.KvBrowser"
 constexpr CLSID CLSID_KvBuffer{"{80C388CC-1F19-492C-9517-2FC117F15FA4}"};  // not in the class catalogue

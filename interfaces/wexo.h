@@ -81,5 +81,7 @@ struct IKvWatch : Interface<IUnknown, "{C2E7D09B-BA53-4B64-B591-0B582CEE031A}"> 
     virtual HRESULT Cancel() = 0;
 };
 
+constexpr GUID LIBID_WEXOLib{"{CA989A05-98C4-4793-B9BA-14551E435214}"};
+
 // An IKvWatch and its IKvWatchProgram. It has no ProgID.
 constexpr CLSID CLSID_KvWatch{"{1169C6C2-3CB4-42DD-9F1F-51DB30BD378A}"};
