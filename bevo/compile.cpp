@@ -4,6 +4,7 @@
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
 #include "system/path.h"
+#include "system/text.h"
 
 #include <cstring>
 #include <set>
@@ -94,8 +95,8 @@ void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
     if (path.empty()) RaiseError(1024, "unable to find include file '%s'", name);
     std::string content;
     if (!ReadWholeFile(path, content)) RaiseError(1024, "unable to read file '%s'", path);
-    if (kind != SourceKind::page && content.starts_with("\xEF\xBB\xBF"))
-        content.erase(0, 3); // some editors mark UTF-8 with it
+    if (kind != SourceKind::page && content.starts_with(text::byteOrderMark))
+        content.erase(0, text::byteOrderMark.size());
 
     if (kind == SourceKind::directivesOnly) content = KeepDirectiveLines(content);
     if (kind == SourceKind::included || kind == SourceKind::directivesOnly) program.includedFiles.insert(path);

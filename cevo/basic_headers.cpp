@@ -18,7 +18,7 @@ Ref<IKvMacroList> macrosOf(IKvModule& module) {
 
 // What the parser has marked, as far as it lies on one line.
 std::string_view markedText(std::string_view source, IKvError& error) {
-    if (source.starts_with("\xEF\xBB\xBF")) source.remove_prefix(3); // which takes no column
+    source = text::withoutByteOrderMark(source); // which takes no column
     for (LONG line = com::get(error, &IKvError::get_Line); line > 0; --line)
         source.remove_prefix(std::min(source.find('\n'), source.size() - 1) + 1);
     source = source.substr(0, source.find_first_of("\r\n"));

@@ -70,9 +70,10 @@ struct IWevoDialog : Interface<IDispatch, "{7F1C89D1-5C29-4401-A57F-58A28653EC8D
     virtual HRESULT put_HasClientEdge(VARIANT_BOOL edge) = 0;
     virtual HRESULT get_External(IDispatch** external) = 0;
     virtual HRESULT put_External(IDispatch* external) = 0;
-    virtual HRESULT DoModal(LONG* code) = 0;  // 2 when the user closed it
+    virtual HRESULT DoModal(LONG* code) = 0;  // IDCANCEL when the user closed it
     virtual HRESULT EndDialog(LONG code) = 0; // S_FALSE when it is not running, or has been ended
 };
+constexpr LONG IDCANCEL = 2;
 constexpr LONG CW_USEDEFAULT = LONG(0x80000000); // as Width or Height: the size is left to the system
 
 enum : LONG {

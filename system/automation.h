@@ -73,6 +73,10 @@ template <class T> HRESULT returnObject(T* object, T** result) {
     object->AddRef();
     return S_OK;
 }
+// All that most setters do.
+template <class Value, class Property> HRESULT storeValue(Value value, Property& property) {
+    return com::guard([&] { property = value; });
+}
 
 using VARTYPE = uint16_t;
 enum : VARTYPE {

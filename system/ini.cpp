@@ -42,9 +42,7 @@ File File::parse(std::string_view text) {
         text.remove_prefix(std::min(end + 1, text.size()));
         if (raw.ends_with('\r')) file.carriageReturns_ = true;
 
-        std::string_view content = raw;
-        if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3); // editors put it before the first line
-        content = trim(content);
+        const std::string_view content = trim(text::withoutByteOrderMark(raw));
         const size_t equals = content.find('=');
         if (content.starts_with('[') && content.rfind(']') != content.npos) {
             const std::string_view name = trim(content.substr(1, content.rfind(']') - 1));

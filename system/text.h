@@ -96,6 +96,12 @@ struct NameOrder {
     bool operator()(std::u16string_view a, std::u16string_view b) const { return compareNames(a, b) < 0; }
 };
 
+// Some editors mark UTF-8 with it.
+constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+constexpr std::string_view withoutByteOrderMark(std::string_view text) {
+    return text.substr(text.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
+}
+
 std::string_view trim(std::string_view text); // blanks and tabs at both ends
 std::vector<std::string> split(std::string_view text, char separator);
 

@@ -4,6 +4,7 @@
 #include "system/network.h"
 
 #include <cstring>
+#include <fstream>
 #include <functional>
 #include <gtest/gtest.h>
 #include <net/if.h>
@@ -11,9 +12,20 @@
 #include <sys/ioctl.h>
 #include <thread>
 
+// Gives a plain user the right. They stay who they are: a nameless user could not start the web engine's sandbox.
+inline bool enterOwnUserNamespace() {
+    const unsigned user = geteuid(), group = getegid();
+    if (unshare(CLONE_NEWUSER)) return false;
+    const auto keep = [](const char* map, unsigned id) { std::ofstream(map) << id << ' ' << id << " 1"; };
+    std::ofstream("/proc/self/setgroups") << "deny";
+    keep("/proc/self/uid_map", user);
+    keep("/proc/self/gid_map", group);
+    return true;
+}
+
 // For the calling thread and whatever it starts. False without the right to make networks.
 inline bool enterOwnNetwork() {
-    if (unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) return false;
+    if (unshare(CLONE_NEWNET) && (!enterOwnUserNamespace() || unshare(CLONE_NEWNET))) return false;
     network::UdpSocket socket({network::anyAddress, 0});
     ifreq loopback{};
     std::strcpy(loopback.ifr_name, "lo");

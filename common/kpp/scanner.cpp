@@ -1,6 +1,7 @@
 #include "common/kpp/scanner.h"
 
 #include "common/orx/sl/encoding.h"
+#include "system/text.h"
 
 #include <algorithm>
 #include <charconv>
@@ -13,8 +14,7 @@ constexpr std::string_view unnamed = "SRC";
 
 bool TRagelParser::PushInput(TTokenList* handBack, std::string_view name, std::string_view text, uint32_t mode) {
     if (IsOpen(name)) return false;
-    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";
-    if (!(mode & modePage) && text.starts_with(utf8Mark)) text.remove_prefix(utf8Mark.size());
+    if (!(mode & modePage)) text = text::withoutByteOrderMark(text);
 
     auto input = std::make_unique<TInput>();
     input->name = name.empty() ? unnamed : name;

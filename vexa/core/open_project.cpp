@@ -14,6 +14,14 @@ std::string OpenProject::imagePath() const {
     return path::full(output.empty() ? "output.kpc" : output, com::get(file(), &IPlixFile::get_ProjectDirectory));
 }
 
+// The setting may name any file.
+void OpenProject::removeImage() const {
+    const std::string image = imagePath();
+    const auto item = FindItem(image);
+    if (!files::isSameFile(image, path()) && !(item && files::isSameFile(image, fullPathOf(*item))))
+        files::remove(image);
+}
+
 std::string OpenProject::GetPlatformsFolder() const {
     const std::string folder = files::find(com::get(file(), &IPlixFile::get_ProjectDirectory) + "Platforms");
     return files::isFolder(folder) ? folder + "/" : "";

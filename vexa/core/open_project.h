@@ -29,6 +29,7 @@ public:
 
     std::string path() const;
     std::string imagePath() const;
+    void removeImage() const;               // so that the next Run builds again, also after the IDE was started anew
     std::string GetPlatformsFolder() const; // its own folder "Platforms"; empty when it has none
     bool isDebug() const;
     std::string GetTargetAddress() const;

@@ -1,6 +1,6 @@
 #include "vexa/forms/automation/external.h"
 
-#include "system/files.h"
+#include "system/path.h"
 #include "system/properties.h"
 #include "vexa/core/scope_exit.h"
 #include "vexa/forms/automation/file_dialog.h"
@@ -177,7 +177,7 @@ HRESULT CVexaXTextExternal::get_Project(IPlixFile** project) {
 HRESULT CVexaXTextExternal::DeleteOutputFile() {
     return com::guard([&] {
         if (!file_->item || !app().project || app().project->FindItem(file_->path) != file_->item) return;
-        files::remove(app().project->imagePath());
+        app().project->removeImage();
         app().projectEvents.itemChanged(*file_->item);
     });
 }

@@ -47,15 +47,6 @@ bool isHeader(const Ref<IPlixItem>& item) {
     return text::sameName(typeOf(*item), "header") || text::sameName(typeOf(*item), "cheader");
 }
 
-// So that the next Run builds again, also after the IDE was started anew. The setting may name any file.
-void removeImage() {
-    const std::string image = app().project->imagePath();
-    const auto item = app().project->FindItem(image);
-    if (files::isSameFile(image, app().project->path()) || (item && files::isSameFile(image, fullPathOf(*item))))
-        return;
-    files::remove(image);
-}
-
 void OnFileCondition() {
     const std::vector<Ref<IPlixItem>> items = selectedItems();
     if (std::ranges::any_of(items, isHeader))
@@ -73,7 +64,7 @@ void OnFileCondition() {
         com::check(item->put_Condition(Bstr(dialog.condition())));
         app().projectEvents.itemChanged(*item);
     }
-    removeImage();
+    app().project->removeImage();
 }
 
 void OnChangeFileType() {
