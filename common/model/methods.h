@@ -8,11 +8,6 @@
 // A name or path ends at its first zero; null is the empty one.
 inline std::u16string_view terminatedText(const char16_t* text) { return text ? text : u""; }
 
-// For methods that create or add something, whose callers may do without the result.
-template <class Face> HRESULT returnCreated(std::type_identity_t<Face>* object, Face** result) {
-    return result ? returnObject(object, result) : S_OK;
-}
-
 // Fails a method with a Win32 or result code: return ReportError(errors::notFound, "member '%S' not found", name);
 template <class... Values> HRESULT ReportError(LONG code, std::string_view format, const Values&... values) noexcept {
     return com::guard([&] { return com::fail(HRESULT_FROM_WIN32(code), text::formatWide(format, values...)); });
