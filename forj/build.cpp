@@ -16,13 +16,6 @@ namespace {
 
 constexpr const char* librariesEntry = "libraries"; // beside the entries of files
 
-std::string joined(const std::vector<std::string>& names, const char* separator) {
-    std::string text;
-    for (const std::string& name : names)
-        (text += text.empty() ? "" : separator) += name;
-    return text;
-}
-
 // The time of files goes on in steps. An image written in the same one as its newest object would look outdated.
 void waitForNextFileTime(int64_t newest) {
     constexpr int64_t step = 10'000'000;
@@ -43,7 +36,7 @@ ExitCode Build::run() {
     std::vector<std::string> names = pages_;
     names.insert(names.end(), resources_.begin(), resources_.end());
     linkNeeded_ = linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry))) ||
-                  !upToDate_.isImageCurrent(joined(names, ";"));
+                  !upToDate_.isImageCurrent(text::join(names, ";"));
     if (linkNeeded_) return link();
     print("No relevant changes found.\n");
     return exitDone;
@@ -130,7 +123,7 @@ bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
 }
 
 std::string Build::imageParts(std::string_view libraries) const {
-    return joined(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders());
+    return text::join(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders());
 }
 
 ExitCode refuseOutput(const Project& project) {

@@ -19,10 +19,7 @@ std::string librariesOf(const std::vector<std::string>& objects) {
         for (LONG symbol : symbols)
             names.insert(com::get(*object, &IMofaFileBase::get_Symbol, symbol));
     }
-    std::string libraries;
-    for (const std::string& name : names)
-        (libraries += libraries.empty() ? "" : "\t") += name;
-    return libraries;
+    return text::join({names.begin(), names.end()}, "\t");
 }
 
 std::string libraryState(std::string_view libraries, const std::vector<std::string>& folders) {

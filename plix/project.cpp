@@ -44,13 +44,6 @@ std::string withEndSeparator(std::string folder) {
     return folder;
 }
 
-// "bin\$(Platform).kpc", "$(Platform)", "P1"
-std::string replaceAll(std::string text, std::string_view macro, std::string_view value) {
-    for (size_t at = 0; (at = text.find(macro, at)) != std::string::npos; at += value.size())
-        text.replace(at, macro.size(), value);
-    return text;
-}
-
 }
 
 CPlixFile::~CPlixFile() {
@@ -209,8 +202,8 @@ std::vector<CPlixItem*> CPlixFile::storedItems() const {
 
 HRESULT CPlixFile::get_OutputRelativePath(BSTR* path) {
     return com::guard([&] {
-        std::string resolved = replaceAll(output_.utf8(), "$(Configuration)", debug_ ? "Debug" : "Release");
-        return returnText(replaceAll(resolved, "$(Platform)", platform_.utf8()), path);
+        std::string resolved = text::replaceAll(output_.utf8(), "$(Configuration)", debug_ ? "Debug" : "Release");
+        return returnText(text::replaceAll(resolved, "$(Platform)", platform_.utf8()), path);
     });
 }
 
@@ -377,15 +370,14 @@ void CPlixFile::deriveLibraryFolder() {
 void CPlixFile::deriveLibraryVersionNumber() {
     if (!libraryVersion_.get()) return;
     std::string version = libraryVersion_.utf8();
-    auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     libraryVersionNumber_ = 0;
     size_t at = 0;
     for (int shift = 16; shift >= 0; shift -= 8) {
         while (at < version.size() && std::ispunct(static_cast<unsigned char>(version[at])))
             ++at;
-        if (at == version.size() || !isDigit(version[at])) return;
+        if (at == version.size() || !text::isDigit(version[at])) return;
         unsigned component = 0;
-        for (; at < version.size() && isDigit(version[at]); ++at)
+        for (; at < version.size() && text::isDigit(version[at]); ++at)
             component = (component * 10 + unsigned(version[at] - '0')) & 0xFF;
         libraryVersionNumber_ |= LONG(component << shift);
     }

@@ -13,7 +13,7 @@ namespace text {
 namespace {
 
 constexpr char16_t escapedByte = 0xDC00; // plus the byte, 0x80 to 0xFF
-constexpr char16_t replacement = 0xFFFD;
+constexpr char16_t replacementCharacter = 0xFFFD;
 
 // Copies ASCII, eight characters at a time, until less than eight follow; gives the number copied.
 size_t copyAscii(const char* from, size_t size, char16_t* to) {
@@ -125,13 +125,13 @@ size_t cutOffLength(std::string_view utf8) {
 size_t cutOffLength(std::u16string_view utf16) { return utf16.size() == 1 && isHighSurrogate(utf16[0]) ? 2 : 0; }
 
 char* encode(char32_t code, char* to) {
-    if (!isEscapedByte(code)) return encodeValid(isCharacter(code) ? code : replacement, to);
+    if (!isEscapedByte(code)) return encodeValid(isCharacter(code) ? code : replacementCharacter, to);
     *to++ = char(code);
     return to;
 }
 
 char16_t* encode(char32_t code, char16_t* to) {
-    if (!isCharacter(code) && !isEscapedByte(code)) code = replacement;
+    if (!isCharacter(code) && !isEscapedByte(code)) code = replacementCharacter;
     if (code >= 0x10000) {
         *to++ = char16_t(0xD7C0 + (code >> 10));
         code = 0xDC00 | (code & 0x3FF);
@@ -229,7 +229,7 @@ private:
         auto number = [&] {
             if (peek() == '*') return ++at, takeInteger();
             int value = 0;
-            for (; peek() >= '0' && peek() <= '9'; ++at)
+            for (; isDigit(peek()); ++at)
                 value = std::min(value * 10 + (peek() - '0'), INT_MAX / 10 - 1);
             return value;
         };
@@ -407,6 +407,20 @@ std::vector<std::string> split(std::string_view text, char separator) {
         if (end == text.npos) return pieces;
         text.remove_prefix(end + 1);
     }
+}
+
+std::string join(const std::vector<std::string>& pieces, std::string_view separator) {
+    std::string text;
+    for (size_t i = 0; i < pieces.size(); ++i)
+        text.append(i ? separator : "").append(pieces[i]);
+    return text;
+}
+
+std::string replaceAll(std::string_view text, std::string_view old, std::string_view replacement) {
+    std::string result;
+    for (size_t at; !old.empty() && (at = text.find(old)) != text.npos; text.remove_prefix(at + old.size()))
+        result.append(text.substr(0, at)).append(replacement);
+    return result.append(text);
 }
 
 int64_t leadingNumber(std::string_view text) {

@@ -104,7 +104,11 @@ constexpr std::string_view withoutByteOrderMark(std::string_view text) {
 
 std::string_view trim(std::string_view text); // blanks and tabs at both ends
 std::vector<std::string> split(std::string_view text, char separator);
+std::string join(const std::vector<std::string>& pieces, std::string_view separator);
+// From left to right; what has been put in is not looked at again.
+std::string replaceAll(std::string_view text, std::string_view old, std::string_view replacement);
 
+constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
 // C's atoi, but bounded: blanks, a sign, digits; 0 without digits.
 int64_t leadingNumber(std::string_view text);
 

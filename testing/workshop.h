@@ -5,6 +5,7 @@
 #include "system/files.h"
 #include "system/path.h"
 #include "system/process.h"
+#include "system/text.h"
 #include "testing/locations.h"
 #include "testing/temporary_folder.h"
 
@@ -49,10 +50,7 @@ public:
     std::string build(const std::vector<std::string>& options = {}) const { return run(command(options)); }
     std::string run(const std::vector<std::string>& arguments) const {
         process::Result result = process::run(arguments, path("demo"));
-        std::string output = std::to_string(result.exitCode) + "\n" + result.output;
-        for (size_t at; (at = output.find(path(""))) != output.npos;)
-            output.replace(at, path("").size(), "/w/");
-        return output;
+        return std::to_string(result.exitCode) + "\n" + text::replaceAll(result.output, path(""), "/w/");
     }
 
 private:

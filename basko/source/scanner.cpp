@@ -9,7 +9,8 @@
 namespace kb {
 namespace {
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+using text::isDigit;
+
 bool isBit(char c) { return c == '0' || c == '1'; }
 bool isHexDigit(char c) { return isDigit(c) || (text::lowerLetter(c) >= 'a' && text::lowerLetter(c) <= 'f'); }
 bool isBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }

@@ -10,9 +10,9 @@
 #include <cstring>
 
 using Info = CKavorBasicTokenInfo;
+using text::isDigit;
 
 static bool is(char c, uint8_t classes) { return Info::charClasses[uint8_t(c)] & classes; }
-static bool isDigit(char c) { return c >= '0' && c <= '9'; }
 static char printable(char c) { return c >= ' ' && c <= '~' ? c : '.'; }
 
 void CLexProcessor::Push(std::string path, std::string content, InputKind kind) {

@@ -1,4 +1,5 @@
 #include "system/process.h"
+#include "system/text.h"
 #include "testing/locations.h"
 #include "testing/temporary_folder.h"
 
@@ -37,9 +38,7 @@ protected:
         std::vector<std::string> command{programPath("bevo"), "a.kbs", "-ptest.kph"};
         command.insert(command.end(), options.begin(), options.end());
         const process::Result result = process::run(command, folder_ / "");
-        std::string output = result.output;
-        for (size_t at; (at = output.find(folder_ / "")) != output.npos;)
-            output.erase(at, (folder_ / "").size());
+        const std::string output = text::replaceAll(result.output, folder_ / "", "");
         const bool failed = output.find(": error ") != output.npos;
         EXPECT_EQ(result.exitCode, failed ? -1 : 0) << source << "\n" << output;
         return output;

@@ -46,7 +46,7 @@ static int32_t TextToInteger(std::string_view text) {
 static double readReal(std::string_view text) {
     const bool negative = text.starts_with('-');
     if (negative || text.starts_with('+')) text.remove_prefix(1);
-    if (text.empty() || !(text[0] == '.' || (text[0] >= '0' && text[0] <= '9'))) return 0;
+    if (text.empty() || !(text[0] == '.' || text::isDigit(text[0]))) return 0;
     double value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (error == std::errc::result_out_of_range)

@@ -26,7 +26,7 @@ constexpr ContentType allContentTypes[] = {
     {"", "application/octet-stream", ContentType::download, true}, // all others
 };
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+using text::isDigit;
 
 // "261226100000" for both forms of a date.
 std::string dateDigits(std::string_view date) {

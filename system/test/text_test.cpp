@@ -92,6 +92,14 @@ TEST(Text, LeadingNumbersStopAtTheFirstOtherCharacter) {
         EXPECT_EQ(text::leadingNumber(text), number) << text;
 }
 
+TEST(Text, PiecesAreJoinedAndReplaced) {
+    EXPECT_EQ(text::join({"", "a", "", "b"}, ", "), ", a, , b");
+    EXPECT_EQ(text::join({}, ","), "");
+    EXPECT_EQ(text::replaceAll("aaaba", "aa", "aaa"), "aaaaba");
+    EXPECT_EQ(text::replaceAll("a$b$", "$", ""), "ab");
+    EXPECT_EQ(text::replaceAll("ab", "", "x"), "ab");
+}
+
 TEST(Text, RealsHaveAPointInEveryLocale) {
     const TemporaryFolder folder;
     files::replace(folder / "source",

@@ -5,13 +5,6 @@
 
 #include <algorithm>
 
-std::string join(const Words& words, std::string_view separator) {
-    std::string all;
-    for (const std::string& word : words)
-        all.append(&word == words.data() ? "" : separator).append(word);
-    return all;
-}
-
 std::string repeated(std::string_view text, size_t times) {
     std::string all;
     while (times--)

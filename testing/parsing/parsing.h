@@ -10,7 +10,7 @@
 
 using Words = std::vector<std::string>;
 
-std::string join(const Words& words, std::string_view separator = " ");
+inline std::string join(const Words& words, std::string_view separator = " ") { return text::join(words, separator); }
 std::string repeated(std::string_view text, size_t times);
 
 struct ServedLanguage {
