@@ -1,6 +1,7 @@
 // What the debugger does with a program database: loading it, and finding its way at each stop.
 
 #include "bench/basic_program.h"
+#include "bench/heap.h"
 #include "interfaces/modra.h"
 #include "system/process.h"
 #include "system/properties.h"
@@ -8,7 +9,6 @@
 #include "testing/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 class Database {
 public:
@@ -36,8 +36,6 @@ private:
 
     const TemporaryFolder folder_;
 };
-
-static double megabytesInUse() { return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; }
 
 static void load(benchmark::State& state) {
     const Database database(int(state.range()));

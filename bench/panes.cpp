@@ -1,6 +1,7 @@
 // The output window, the search in files, the project's browser and the hex editor, with more than users give them. Run
 // it with QT_QPA_PLATFORM=offscreen, or on a display.
 
+#include "bench/heap.h"
 #include "system/process.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/room.h"
@@ -143,7 +144,9 @@ CBinaryView& showBytes() {
 void openBytes(benchmark::State& state) {
     Workplace place(sixteenMegabytes());
     for (auto _ : state) {
+        const double before = megabytesInUse();
         showBytes();
+        state.counters["MB"] = megabytesInUse() - before;
         app().documents.closeWithoutAsking();
     }
 }

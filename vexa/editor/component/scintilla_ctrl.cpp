@@ -2,6 +2,7 @@
 
 #include "common/look/look.h"
 #include "vexa/core/scope_exit.h"
+#include "vexa/editor/component/clipboard.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
@@ -12,9 +13,6 @@ namespace vexa {
 
 // The Insert key switches all editors.
 static bool isOvertyping = false;
-
-// Beside the plain text, which can't hold bytes that are not UTF-8.
-static const char* const exactBytes = "application/x-vexa-bytes";
 
 CScintillaCtrl::CScintillaCtrl(QWidget* parent) : QsciScintillaBase(parent) {
     setFrameShape(NoFrame);

@@ -1,17 +1,14 @@
 #include "vexa/editor/control/view_settings.h"
 
 #include "vexa/shell/application.h"
+#include "vexa/shell/widgets/colours.h"
 
 namespace vexa {
 
 void CSourceViewSettings::exchange(CSettingsHelper& preferences) {
     CSettingsHelper section = preferences.subSection("Colors");
-    for (size_t index = 0; index < Colors.size(); ++index) {
-        QColor& colour = Colors[index];
-        int stored = colour.red() | colour.green() << 8 | colour.blue() << 16;
-        section(colourNames[index], stored);
-        colour.setRgb(stored & 0xFF, stored >> 8 & 0xFF, stored >> 16 & 0xFF);
-    }
+    for (size_t index = 0; index < Colors.size(); ++index)
+        exchangeColour(section, colourNames[index], Colors[index]);
     preferences("HighlightCurrentLine", HighlightCurrentLine);
     preferences("IdenticalWordHighlighting", IdenticalWordHighlighting);
     preferences("LineNumbers", LineNumbers);

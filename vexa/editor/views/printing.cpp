@@ -7,6 +7,7 @@
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/wait_cursor.h"
+#include "vexa/shell/widgets/colours.h"
 #include "vexa/shell/widgets/stored_font.h"
 
 #include <QDialogButtonBox>
@@ -37,7 +38,7 @@ public:
 
     void draw(QPainter& painter, const QRect& body, int top, int outline, const std::string& path, int page) const {
         if (!height_) return;
-        const QColor colour(line_.colour & 0xFF, line_.colour >> 8 & 0xFF, line_.colour >> 16 & 0xFF);
+        const QColor colour = toQColor(line_.colour);
         painter.setFont(font_);
         painter.setPen(QPen(colour, painter.device()->logicalDpiY() / 144.0));
         const PageHeader texts = FormatPageHeader(line_.format, path, page);

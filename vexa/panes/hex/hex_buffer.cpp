@@ -1,7 +1,6 @@
 #include "vexa/panes/hex/hex_buffer.h"
 
 #include "common/orx/sl/horspool_find.h"
-#include "system/text.h"
 
 #include <algorithm>
 
@@ -48,18 +47,17 @@ void HexBuffer::completeHalfByte() {
 }
 
 void HexBuffer::selectFromAnchor() {
-    const auto isBefore = [](Place place) { return place.spot == firstDigit || place.spot == onCharacter; };
-    const auto isBehind = [](Place place) { return place.spot == afterDigits || place.spot == afterCharacter; };
     selection_ = {};
     if (!anchor_) return;
     const auto [first, last] = std::minmax(*anchor_, caret_);
     if (first.position == last.position) {
-        const bool isSameEdge =
-            first == last || (isBefore(first) && isBefore(last)) || (!isBefore(first) && last.spot == afterCharacter);
+        const bool isSameEdge = first == last || (first.isBeforeByte() && last.isBeforeByte()) ||
+                                (!first.isBeforeByte() && last.spot == afterCharacter);
         if (!isSameEdge) selection_ = {first.position, first.position + 1};
-    } else if (last.position != first.position + 1 || !isBehind(first) || !isBefore(last)) {
-        const bool takesLast = isOverwriting || !isBefore(last);
-        selection_ = {first.position + isBehind(first), last.position + takesLast, isBehind(first), !takesLast};
+    } else if (last.position != first.position + 1 || !first.isBehindByte() || !last.isBeforeByte()) {
+        const bool takesLast = isOverwriting || !last.isBeforeByte();
+        selection_ = {first.position + first.isBehindByte(), last.position + takesLast, first.isBehindByte(),
+                      !takesLast};
     }
 }
 
@@ -132,12 +130,12 @@ void HexBuffer::typeDigit(int digit) {
     edit(at, 1, {{uint8_t(high | digit), uint8_t(low)}, {marked, marked | half}}, {at + 1, firstDigit});
 }
 
-void HexBuffer::typeByte(uint8_t byte) {
-    if (hasSelection() || caret_.isAmongDigits()) return ReplaceSelection({&byte, 1});
+void HexBuffer::typeCharacter(std::span<const uint8_t> bytes) {
+    if (hasSelection() || caret_.isAmongDigits()) return ReplaceSelection(bytes);
     const bool isBehind = caret_.spot == afterCharacter;
-    const int64_t at = caret_.position + isBehind;
-    edit(at, isOverwriting && at < size(), whole(byte),
-         isBehind ? Place{at, afterCharacter} : Place{at + 1, onCharacter});
+    const int64_t at = caret_.position + isBehind, end = at + int64_t(bytes.size());
+    edit(at, isOverwriting ? std::min(end, size()) - at : 0, whole(bytes),
+         isBehind ? Place{end - 1, afterCharacter} : Place{end, onCharacter});
 }
 
 void HexBuffer::deleteForward() {
@@ -158,7 +156,7 @@ void HexBuffer::deleteForward() {
 void HexBuffer::deleteBackward() {
     if (hasSelection()) return ReplaceSelection({});
     const auto [at, spot] = caret_;
-    if (at == 0 && (spot == firstDigit || spot == onCharacter)) return;
+    if (at == 0 && caret_.isBeforeByte()) return;
     const int value = bytes_[size_t(at)];
     switch (spot) {
     case firstDigit: moveCaret(Key::left, Move::plain); return deleteBackward();
@@ -174,8 +172,7 @@ void HexBuffer::deleteBackward() {
 
 void HexBuffer::ReplaceSelection(std::span<const uint8_t> bytes) {
     if (!hasSelection() && bytes.empty()) return;
-    const bool isBehind = caret_.spot != firstDigit && caret_.spot != onCharacter;
-    const int64_t at = hasSelection() ? selection_.start : caret_.position + isBehind;
+    const int64_t at = hasSelection() ? selection_.start : caret_.position + !caret_.isBeforeByte();
     edit(at, selection_.end - selection_.start, whole(bytes),
          {at + int64_t(bytes.size()), caret_.isAmongDigits() ? firstDigit : onCharacter});
 }
@@ -231,13 +228,23 @@ static int64_t find(std::span<const uint8_t> pattern, bool matchCase, std::span<
     return orx::sl::HorspoolFind(pattern.data(), pattern.size(), matchCase).Find(bytes.data(), bytes.size());
 }
 
+// The last match is the first one from behind. Only a piece at a time is turned round.
+static int64_t findLast(const Bytes& pattern, bool matchCase, std::span<const uint8_t> bytes) {
+    const Bytes reversed(pattern.rbegin(), pattern.rend());
+    const int64_t length = std::ssize(pattern), step = std::max<int64_t>(length, 1 << 16);
+    for (int64_t end = std::ssize(bytes); end > 0; end -= step) {
+        const Bytes piece(bytes.rend() - end, bytes.rend() - std::max<int64_t>(0, end - step - length));
+        if (const int64_t found = find(reversed, matchCase, piece); found >= 0) return end - found - length;
+    }
+    return -1;
+}
+
 bool HexBuffer::isPatternSelected() const {
     return selectedBytes().size() == pattern_.size() && find(pattern_, matchesCase_, selectedBytes()) == 0;
 }
 
 bool HexBuffer::FindNext() {
-    const bool isBehind =
-        caret_.spot == afterDigits || caret_.spot == afterCharacter || selection_.end == caret_.position + 1;
+    const bool isBehind = caret_.isBehindByte() || selection_.end == caret_.position + 1;
     const int64_t start = std::min(size(), caret_.position + isBehind);
     const int64_t found = find(pattern_, matchesCase_, std::span(bytes_).subspan(size_t(start)));
     if (found >= 0) selectMatch(start + found);
@@ -245,13 +252,11 @@ bool HexBuffer::FindNext() {
 }
 
 bool HexBuffer::FindPrevious() {
-    const auto length = int64_t(pattern_.size());
-    const bool isBehind = caret_.spot == afterDigits || caret_.spot == afterCharacter;
-    const int64_t end =
-        std::clamp<int64_t>(hasSelection() ? selection_.start + length - 1 : caret_.position + isBehind, 0, size());
-    const int64_t found =
-        find(Bytes(pattern_.rbegin(), pattern_.rend()), matchesCase_, Bytes(bytes_.rend() - end, bytes_.rend()));
-    if (found >= 0) selectMatch(end - found - length);
+    const int64_t limit =
+        hasSelection() ? selection_.start + std::ssize(pattern_) - 1 : caret_.position + caret_.isBehindByte();
+    const int64_t end = std::clamp<int64_t>(limit, 0, size());
+    const int64_t found = findLast(pattern_, matchesCase_, std::span(bytes_).first(size_t(end)));
+    if (found >= 0) selectMatch(found);
     return found >= 0;
 }
 
@@ -260,34 +265,6 @@ void HexBuffer::selectMatch(int64_t position) {
     SetCaret({position, onCharacter});
     SetCaret({end - 1, afterCharacter}, Move::extending);
     selection_ = {position, end}; // also one byte, behind which the caret can't stand while it overwrites
-}
-
-std::string hexText(std::span<const uint8_t> bytes) {
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string text;
-    text.reserve(3 * bytes.size());
-    for (const uint8_t byte : bytes)
-        text += {digits[byte >> 4], digits[byte & 15], ' '};
-    return text;
-}
-
-int hexDigitValue(char32_t character) {
-    const size_t value =
-        character < 128 ? std::string_view("0123456789abcdef").find(text::lowerLetter(char(character))) : size_t(-1);
-    return int(value);
-}
-
-Bytes bytesOfHexText(std::string_view text) {
-    Bytes bytes;
-    bool wantsSecondDigit = false;
-    for (const char character : text) {
-        const int digit = hexDigitValue(uint8_t(character));
-        if (digit < 0 && std::string_view(" \t\r\n\v\f").find(character) == std::string_view::npos) break;
-        if (digit >= 0 && wantsSecondDigit) bytes.back() = uint8_t(bytes.back() << 4 | digit);
-        if (digit >= 0 && !wantsSecondDigit) bytes.push_back(uint8_t(digit));
-        wantsSecondDigit = digit >= 0 && !wantsSecondDigit;
-    }
-    return bytes;
 }
 
 }

@@ -6,7 +6,6 @@
 #include <functional>
 #include <optional>
 #include <span>
-#include <string>
 #include <vector>
 
 namespace vexa {
@@ -22,6 +21,8 @@ public:
         Spot spot;
 
         bool isAmongDigits() const { return spot <= afterDigits; }
+        bool isBeforeByte() const { return spot == firstDigit || spot == onCharacter; }
+        bool isBehindByte() const { return spot == afterDigits || spot == afterCharacter; }
         auto operator<=>(const Place&) const = default;
     };
     struct Selection {
@@ -56,7 +57,7 @@ public:
     void SelectAll();
 
     void typeDigit(int digit);
-    void typeByte(uint8_t byte);
+    void typeCharacter(std::span<const uint8_t> bytes);
     void deleteForward();
     void deleteBackward();
     void ReplaceSelection(std::span<const uint8_t> bytes);
@@ -104,9 +105,5 @@ private:
     Bytes pattern_;
     bool matchesCase_ = false;
 };
-
-std::string hexText(std::span<const uint8_t> bytes); // "DE AD "
-Bytes bytesOfHexText(std::string_view text);         // up to the first character that is neither digit nor space
-int hexDigitValue(char32_t character);               // or -1
 
 }

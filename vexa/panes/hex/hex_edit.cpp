@@ -3,6 +3,8 @@
 #include "common/look/look.h"
 #include "common/look/qt_text.h"
 #include "system/bytes.h"
+#include "vexa/editor/component/clipboard.h"
+#include "vexa/panes/hex/hex_text.h"
 #include "vexa/shell/command_router.h"
 
 #include <QApplication>
@@ -22,7 +24,7 @@ using Move = HexBuffer::Move;
 
 constexpr int margin = 4;
 constexpr QColor charactersBackground{221, 231, 255}, caretBackground{196, 212, 255};
-const QString rawBytes = "application/x-vexa-bytes"; // beside the text, which can't hold every byte
+const QString fromCharacters = "application/x-vexa-characters"; // what was copied there is never read as digits
 
 }
 
@@ -113,7 +115,14 @@ void CHexEditCtrl::followCaret() {
     };
     updateScrollBars();
     reveal(*verticalScrollBar(), int(buffer_.caret().position / buffer_.bytesPerRow));
+    if (const HexBuffer::Place caret = buffer_.caret(); caret.isAmongDigits())
+        for (const int digit : {1, 0})
+            reveal(*horizontalScrollBar(), caretColumn() - caret.spot + digit);
     reveal(*horizontalScrollBar(), caretColumn());
+    lightCaret();
+}
+
+void CHexEditCtrl::lightCaret() {
     isCaretLit_ = hasFocus();
     if (hasFocus() && QApplication::cursorFlashTime()) blinking_.start(QApplication::cursorFlashTime() / 2);
     caretMoved();
@@ -130,7 +139,7 @@ void CHexEditCtrl::paintEvent(QPaintEvent* event) {
     for (int64_t row = rowAt(event->rect().top()); row <= rowAt(event->rect().bottom()); ++row) {
         const int64_t start = row * perRow;
         if (row && start >= buffer_.size()) break;
-        painter.setPen(look::colours::quietText);
+        painter.setPen(look::colours::text);
         if (showsOffsets_) painter.drawText(cellAt(0, row, 9), toQt(text::format("%08X", start)));
         for (int64_t position = start; position < std::min(start + perRow, buffer_.size()); ++position)
             paintByte(painter, position);
@@ -193,8 +202,9 @@ void CHexEditCtrl::Copy() const {
     if (buffer_.caret().isAmongDigits()) {
         data->setText(toQt(hexText(buffer_.selectedBytes())));
     } else {
-        data->setData(rawBytes, QByteArray(bytes.data(), qsizetype(bytes.size())));
-        data->setText(QString::fromUtf8(data->data(rawBytes)));
+        data->setData(exactBytes, QByteArray(bytes.data(), qsizetype(bytes.size())));
+        data->setData(fromCharacters, {});
+        data->setText(QString::fromUtf8(data->data(exactBytes)));
     }
     QApplication::clipboard()->setMimeData(data);
 }
@@ -215,8 +225,9 @@ bool CHexEditCtrl::canPaste() {
 void CHexEditCtrl::Paste() {
     if (!canPaste()) return;
     const QMimeData& data = *QApplication::clipboard()->mimeData();
-    const std::string text = data.hasFormat(rawBytes) ? data.data(rawBytes).toStdString() : fromQt(data.text());
-    ReplaceSelection(buffer_.caret().isAmongDigits() ? bytesOfHexText(text) : Bytes(text.begin(), text.end()));
+    const std::string text = data.hasFormat(exactBytes) ? data.data(exactBytes).toStdString() : fromQt(data.text());
+    const bool isDigits = buffer_.caret().isAmongDigits() && !data.hasFormat(fromCharacters);
+    ReplaceSelection(isDigits ? bytesOfHexText(text) : Bytes(text.begin(), text.end()));
 }
 
 // In a dialog they don't come as commands of the main window.
@@ -268,6 +279,14 @@ bool CHexEditCtrl::handleMovingKey(const QKeyEvent& key) {
     return true;
 }
 
+// With Ctrl the page keys are Go Back and Go Forward elsewhere.
+bool CHexEditCtrl::event(QEvent* event) {
+    const int key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (key != Qt::Key_PageUp && key != Qt::Key_PageDown) return QAbstractScrollArea::event(event);
+    event->accept();
+    return true;
+}
+
 void CHexEditCtrl::keyPressEvent(QKeyEvent* event) {
     const int key = event->key();
     const QString text = event->text();
@@ -286,7 +305,7 @@ void CHexEditCtrl::keyPressEvent(QKeyEvent* event) {
 
 void CHexEditCtrl::keyReleaseEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Alt && typedCode_)
-        edit([code = *std::exchange(typedCode_, {}), this] { buffer_.typeByte(uint8_t(code)); });
+        edit([code = *std::exchange(typedCode_, {}), this] { buffer_.typeCharacter(Bytes{uint8_t(code)}); });
 }
 
 void CHexEditCtrl::inputMethodEvent(QInputMethodEvent* event) {
@@ -298,10 +317,7 @@ void CHexEditCtrl::type(const QString& text) {
         if (const int digit = hexDigitValue(text[0].unicode()); digit >= 0) edit([&] { buffer_.typeDigit(digit); });
         return;
     }
-    edit([&] {
-        for (const char byte : fromQt(text))
-            buffer_.typeByte(uint8_t(byte));
-    });
+    edit([&] { buffer_.typeCharacter(bytesOf(fromQt(text))); });
 }
 
 void CHexEditCtrl::mousePressEvent(QMouseEvent* event) {
@@ -334,10 +350,8 @@ void CHexEditCtrl::wheelEvent(QWheelEvent* event) {
 
 void CHexEditCtrl::focusInEvent(QFocusEvent* event) {
     QAbstractScrollArea::focusInEvent(event);
-    isCaretLit_ = true;
-    if (QApplication::cursorFlashTime()) blinking_.start(QApplication::cursorFlashTime() / 2);
     viewport()->update();
-    caretMoved();
+    lightCaret();
 }
 
 void CHexEditCtrl::focusOutEvent(QFocusEvent* event) {

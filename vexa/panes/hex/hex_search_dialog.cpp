@@ -22,6 +22,7 @@ CHexFindDlg::CHexFindDlg(CHexEditCtrl& target, const QString& title)
     : QDialog(target.window()), target_(target), fields_(new QVBoxLayout), buttons_(new QVBoxLayout),
       matchCase_(new QCheckBox("Match case")), up_(new QRadioButton("Up")) {
     setWindowTitle(title);
+    connect(&target, &QObject::destroyed, this, &QDialog::reject);
     auto* direction = new QGroupBox("Direction");
     auto* down = new QRadioButton("Down");
     down->setChecked(true);
@@ -48,7 +49,9 @@ CHexFindDlg::CHexFindDlg(CHexEditCtrl& target, const QString& title)
 CHexEditCtrl* CHexFindDlg::addField(const QString& caption) {
     auto* field = new CHexEditCtrl;
     field->setAccessibleName(caption);
-    fields_->addWidget(new QLabel(caption));
+    auto* label = new QLabel(caption);
+    label->setBuddy(field);
+    fields_->addWidget(label);
     fields_->addWidget(field);
     return field;
 }

@@ -1,6 +1,7 @@
 #include "vexa/panes/output/output_settings.h"
 
 #include "common/look/look.h"
+#include "vexa/shell/widgets/colours.h"
 
 namespace vexa {
 
@@ -27,12 +28,8 @@ void OutputSettings::exchange(CSettingsHelper& preferences) {
     preferences("OutputShortPath", showsShortPaths);
     preferences("OutputColoring", isColoured);
     CSettingsHelper stored = preferences.subSection("Colors");
-    for (size_t slot = 0; slot < slotCount; ++slot) {
-        QColor& colour = colours[slot];
-        int number = colour.red() | colour.green() << 8 | colour.blue() << 16;
-        stored(colourSlots[slot].name, number);
-        colour = QColor(number & 0xFF, number >> 8 & 0xFF, number >> 16 & 0xFF);
-    }
+    for (size_t slot = 0; slot < slotCount; ++slot)
+        exchangeColour(stored, colourSlots[slot].name, colours[slot]);
 }
 
 // Unused items are shown in the colours of matches.

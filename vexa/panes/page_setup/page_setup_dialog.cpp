@@ -1,13 +1,13 @@
 #include "vexa/panes/page_setup/page_setup_dialog.h"
 
-#include "common/look/message_boxes.h"
+#include "common/look/link.h"
 #include "common/look/qt_text.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/widgets/colours.h"
 #include "vexa/shell/widgets/stored_font.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
-#include <QDialogButtonBox>
 #include <QFontDialog>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -27,50 +27,41 @@ constexpr const char* specifiers = "%l=left align\t%c=center align\t%r=right ali
                                    "%Y = year\t%M = month\t%D = day\n"
                                    "%N = month name\t%W = day of week";
 
-// Between 0xBBGGRR and 0xRRGGBB.
-uint32_t swapped(uint32_t colour) { return qRgba(qBlue(colour), qGreen(colour), qRed(colour), 0); }
+QLabel* newCaption(const QString& name, QWidget& field) {
+    auto* caption = new QLabel(name);
+    caption->setBuddy(&field);
+    field.setAccessibleName(name);
+    return caption;
+}
 
 QPushButton* newColourButton(const QString& name, uint32_t& colour) {
     auto* button = new QPushButton;
     button->setAutoDefault(false);
     button->setToolTip("Color");
     button->setAccessibleName(name + " color");
-    const auto show = [button, &colour] {
-        QPixmap swatch(16, 16);
-        swatch.fill(QColor(swapped(colour)));
-        button->setIcon(swatch);
-    };
+    button->setIcon(swatch(toQColor(colour)));
     QObject::connect(button, &QPushButton::clicked, [=, &colour] {
-        if (const QColor chosen = QColorDialog::getColor(swapped(colour), button); chosen.isValid())
-            colour = swapped(chosen.rgb());
-        show();
+        const QColor chosen = QColorDialog::getColor(toQColor(colour), button);
+        if (!chosen.isValid()) return;
+        colour = toStoredColour(chosen);
+        button->setIcon(swatch(chosen));
     });
-    show();
     return button;
 }
 
 }
 
-CPageSetupDlg::CPageSetupDlg(const PageSetup& setup) : QDialog(look::frontWindow()), setup_(setup) {
-    setWindowTitle("Page Setup");
-    auto* column = new QVBoxLayout(this);
-    column->setSpacing(10);
-    column->addWidget(newMargins());
+CPageSetupDlg::CPageSetupDlg(const PageSetup& setup) : FormDialog("Page Setup"), setup_(setup) {
+    add(newMargins());
 
     auto* lines = new QGroupBox("Header && Footer");
-    column->addWidget(lines);
+    add(lines);
     auto* grid = new QGridLayout(lines);
     addLine(*grid, "Header", setup_.header);
     addLine(*grid, "Footer", setup_.footer);
-    auto* link = new QLabel("<a href='specifiers'>Learn about format specifiers...</a>");
-    link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
-    connect(link, &QLabel::linkActivated, [] { app().user.tell(specifiers, User::Sign::information); });
-    grid->addWidget(link, grid->rowCount(), 1, 1, 3);
-
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    column->addWidget(buttons);
+    auto* link = new look::Link("Learn about format specifiers...");
+    connect(link, &look::Link::clicked, [] { app().user.tell(specifiers, User::Sign::information); });
+    grid->addWidget(link, grid->rowCount(), 1, 1, 3, Qt::AlignLeft);
 }
 
 QWidget* CPageSetupDlg::newMargins() {
@@ -79,12 +70,11 @@ QWidget* CPageSetupDlg::newMargins() {
     int32_t* margin = setup_.margins.data();
     for (const char* name : {"Left", "Top", "Right", "Bottom"}) {
         auto* field = new QSpinBox;
-        field->setAccessibleName(name);
         field->setLocale(QLocale::c());
         field->setRange(0, 999);
         field->setValue(*margin);
         connect(field, &QSpinBox::valueChanged, [margin = margin++](int value) { *margin = value; });
-        row->addWidget(new QLabel(name));
+        row->addWidget(newCaption(name, *field));
         row->addWidget(field, 1);
     }
     return group;
@@ -92,10 +82,10 @@ QWidget* CPageSetupDlg::newMargins() {
 
 void CPageSetupDlg::addLine(QGridLayout& grid, const QString& name, PageSetup::Line& line) {
     auto* format = new QLineEdit(toQt(line.format));
-    format->setAccessibleName(name);
     connect(format, &QLineEdit::textChanged, [&line](const QString& text) { line.format = fromQt(text); });
     auto* font = new QPushButton("Font...");
     font->setAutoDefault(false);
+    font->setAccessibleName(name + " font");
     connect(font, &QPushButton::clicked, [this, &line] {
         bool isChosen = false;
         const QFont chosen = QFontDialog::getFont(&isChosen, toQFont(line.font), this);
@@ -106,7 +96,7 @@ void CPageSetupDlg::addLine(QGridLayout& grid, const QString& name, PageSetup::L
     connect(outline, &QCheckBox::toggled, [&line](bool isOn) { line.isOutlined = isOn; });
 
     const int row = grid.rowCount();
-    grid.addWidget(new QLabel(name), row, 0);
+    grid.addWidget(newCaption(name, *format), row, 0);
     grid.addWidget(format, row, 1);
     grid.addWidget(font, row, 2);
     grid.addWidget(newColourButton(name, line.colour), row, 3);

@@ -1,15 +1,14 @@
 #pragma once
 
+#include "common/look/form_dialog.h"
 #include "vexa/core/page_setup.h"
-
-#include <QDialog>
 
 class QGridLayout;
 
 namespace vexa {
 
 // Works on a copy.
-class CPageSetupDlg : public QDialog {
+class CPageSetupDlg : public look::FormDialog {
 public:
     explicit CPageSetupDlg(const PageSetup& setup);
     const PageSetup& setup() const { return setup_; }

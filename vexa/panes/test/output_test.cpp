@@ -156,6 +156,18 @@ TEST_F(OutputWindow, LeadsToItemsOfEveryKindAndToNothingElse) {
     }
 }
 
+TEST_F(OutputWindow, SlidesOutForABuildUntilTheUserTypesOn) {
+    open({{"main.kbs", "\n"}});
+    show("main.kbs");
+    app().frame().pane(Command::outputPane).setAtEdge(true);
+    EXPECT_FALSE(output().isVisible());
+    build();
+    EXPECT_TRUE(output().isVisible());
+    EXPECT_TRUE(editor().hasFocus());
+    QTest::keyClick(&editor(), Qt::Key_Down);
+    EXPECT_FALSE(output().isVisible());
+}
+
 TEST_F(OutputWindow, PassesOverFilesWithoutLinesAndShowsTheResult) {
     open({{"a.bin", "x"}, {"a.txt", "x\ny\n"}, {"gone.kbs", ""}});
     files::remove(folder + "gone.kbs");

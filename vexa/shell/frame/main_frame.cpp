@@ -33,7 +33,7 @@ CMainFrame::CMainFrame()
 
     CVEXAApp& application = app();
     application.session.stateChanged.listen(listening_, [this](State old) { stateChanged(old); });
-    application.session.buildStarting.listen(listening_, [this] { pane(Command::outputPane).ShowPane(true); });
+    application.session.buildStarting.listen(listening_, [this] { pane(Command::outputPane).reveal(); });
     application.projectEvents.opened.listen(listening_, [this] { updateTitle(); });
     application.projectEvents.settingsChanged.listen(listening_, [this] { updateTitle(); });
     application.documents.activated.listen(listening_, [this](CVexaDocument*) { updateTitle(); });

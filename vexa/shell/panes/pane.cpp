@@ -78,6 +78,11 @@ void CVexaDockablePane::ShowPane(bool show, bool activate) {
     if (show && activate) holder_->setFocus();
 }
 
+void CVexaDockablePane::reveal() {
+    ShowPane(true);
+    if (slideOut_) slideOut_->slideOut();
+}
+
 void CVexaDockablePane::setAtEdge(bool isAtEdge) {
     if (isAtEdge == this->isAtEdge()) return;
     if (isAtEdge) {

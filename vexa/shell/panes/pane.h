@@ -23,6 +23,7 @@ public:
     // its show events when it can really be seen.
     bool IsVisible() const { return isRequested_; }
     void ShowPane(bool show, bool activate = false); // `activate` also gives it the focus
+    void reveal();                                   // shows it, also from the edge, and leaves the focus where it is
 
     bool isAtEdge() const { return slideOut_ != nullptr; }
     void setAtEdge(bool isAtEdge);

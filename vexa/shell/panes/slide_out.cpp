@@ -89,7 +89,6 @@ SlideOut::SlideOut(CVexaDockablePane& pane, QWidget& content, EdgeStrips& strips
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         if (now && now->window() == window() && !isAncestorOf(now) && !qobject_cast<QMenuBar*>(now)) hide();
     });
-    strips.frame().installEventFilter(this);
 }
 
 void SlideOut::setOffered(bool isOffered) {
@@ -128,8 +127,15 @@ void SlideOut::retire() {
     deleteLater(); // its caption's button has asked for this
 }
 
-bool SlideOut::eventFilter(QObject*, QEvent* event) {
-    if (event->type() == QEvent::Resize) hide();
+void SlideOut::showEvent(QShowEvent*) { qApp->installEventFilter(this); }
+void SlideOut::hideEvent(QHideEvent*) { qApp->removeEventFilter(this); }
+
+// It may have come out without taking the focus. Then it goes when the user carries on where the focus is.
+bool SlideOut::eventFilter(QObject* target, QEvent* event) {
+    const QWidget* focus = window()->focusWidget();
+    const bool isInput = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress;
+    if (isInput && focus && !isAncestorOf(focus) && (target == focus || target->parent() == focus)) hide();
+    if (event->type() == QEvent::Resize && target == window()) hide();
     return false;
 }
 

@@ -25,7 +25,7 @@ private:
     std::map<Qt::DockWidgetArea, QToolBar*> strips_;
 };
 
-// Lies over the window from a click on its button until the focus goes elsewhere.
+// Lies over the window from a click on its button until the user turns to something else.
 class SlideOut : public QFrame {
 public:
     SlideOut(CVexaDockablePane& pane, QWidget& content, EdgeStrips& strips);
@@ -35,7 +35,9 @@ public:
     void retire(); // the content has gone back
 
 protected:
-    bool eventFilter(QObject*, QEvent* event) override;
+    void showEvent(QShowEvent*) override;
+    void hideEvent(QHideEvent*) override;
+    bool eventFilter(QObject* target, QEvent* event) override;
 
 private:
     QRect place(bool isOut) const;

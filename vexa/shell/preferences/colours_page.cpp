@@ -1,24 +1,14 @@
 #include "vexa/shell/preferences/colours_page.h"
 
-#include "common/look/look.h"
+#include "vexa/shell/widgets/colours.h"
 
 #include <QBoxLayout>
 #include <QColorDialog>
 #include <QListWidget>
-#include <QPainter>
 #include <QPushButton>
 #include <QToolButton>
 
 namespace vexa {
-
-static QIcon swatch(const QColor& colour) {
-    QPixmap picture(32, 32);
-    picture.fill(look::colours::line);
-    QPainter(&picture).fillRect(2, 2, 28, 28, colour);
-    QIcon icon(picture);
-    icon.addPixmap(picture, QIcon::Selected); // which Qt would tint
-    return icon;
-}
 
 CPreferencesPageColors::CPreferencesPageColors(std::vector<Item> items,
                                                std::function<void(const std::vector<QColor>&)> store)

@@ -6,6 +6,7 @@
 #include "vexa/testing/ide.h"
 
 #include <QClipboard>
+#include <QScrollBar>
 #include <gmock/gmock.h>
 
 using namespace vexa;
@@ -57,8 +58,11 @@ TEST_F(BinaryFile, IsEditedWithMouseKeysAndClipboard) {
     QApplication::clipboard()->setText("00 ff");
     ide.run(Command::paste);
     QTest::keyClick(&view, Qt::Key_Tab);
-    for (const Command command : {Command::selectAll, Command::cut, Command::paste, Command::paste})
+    for (const Command command : {Command::selectAll, Command::cut, Command::paste})
         ide.run(command);
+    QTest::keyClick(&view, Qt::Key_Tab); // among the digits too they are the same bytes
+    ide.run(Command::paste);
+    QTest::keyClick(&view, Qt::Key_Tab);
     QTest::sendKeyEvent(QTest::Click, &view, Qt::Key_unknown, QString("é"), {});
     EXPECT_EQ(saved(), "\xAC\xDB\0\xFF\xAC\xDB\0\xFFé"s);
 
@@ -66,6 +70,30 @@ TEST_F(BinaryFile, IsEditedWithMouseKeysAndClipboard) {
     app().documents.reload(*document);
     EXPECT_THAT(view.buffer().bytes(), ElementsAre('z'));
     EXPECT_FALSE(app().commands.isEnabled(Command::undo));
+}
+
+TEST_F(BinaryFile, KeepsThePageKeysAndBothDigitsInSight) {
+    CBinaryView& view = open(std::string(4096, 'x'));
+    app().frame().activateWindow();
+    ASSERT_TRUE(eventually([&] { return view.hasFocus(); }));
+    QTest::keyClick(&view, Qt::Key_PageDown, Qt::ControlModifier);
+    EXPECT_EQ(view.buffer().caret().position, 16 * (view.verticalScrollBar()->pageStep() - 1));
+
+    view.setFixedWidth(200);
+    view.with([](HexBuffer& buffer) { buffer.SetCaret({15, HexBuffer::firstDigit}); });
+    const int secondDigit = 10 + 3 * 15 + 1;
+    EXPECT_EQ(view.horizontalScrollBar()->value() + view.horizontalScrollBar()->pageStep() - 1, secondDigit);
+}
+
+TEST_F(BinaryFile, TakesItsSearchDialogAlongWhenItCloses) {
+    open("abc");
+    DialogAnswers answers;
+    answers.expect("Find HEX data", [&](QWidget& dialog) {
+        app().documents.closeWithoutAsking();
+        EXPECT_TRUE(eventually([&] { return !dialog.isVisible(); }));
+        dialog.close();
+    });
+    ide.run(Command::find);
 }
 
 TEST_F(BinaryFile, ReplaceTakesOnlyMatchesAndRespectsTheLock) {

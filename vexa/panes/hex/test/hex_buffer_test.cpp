@@ -1,6 +1,8 @@
 #include "vexa/panes/hex/hex_buffer.h"
 
+#include "system/bytes.h"
 #include "system/text.h"
+#include "vexa/panes/hex/hex_text.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -10,7 +12,8 @@ using namespace vexa;
 namespace {
 
 // Digits are typed; "<>" are the arrows and "[]" the same with Shift, "~" Backspace, "#" Delete, "|" Tab, "!" Insert,
-// "^$" the start and the end, "u" and "r" undo and redo, "n" and "p" find; capitals from G on are characters.
+// "^$" the start and the end, "u" and "r" undo and redo, "n" and "p" find; capitals from G on are characters,
+// and "%" is one of two bytes.
 void press(HexBuffer& buffer, char key) {
     using enum HexBuffer::Key;
     const auto move = key == '[' || key == ']' ? HexBuffer::Move::extending : HexBuffer::Move::plain;
@@ -23,6 +26,7 @@ void press(HexBuffer& buffer, char key) {
     case '$': return buffer.moveCaret(end, move);
     case '~': return buffer.deleteBackward();
     case '#': return buffer.deleteForward();
+    case '%': return buffer.typeCharacter(bytesOf("é"));
     case '|': return buffer.switchArea();
     case '!': buffer.isOverwriting = !buffer.isOverwriting; return;
     case 'u': return void(buffer.PopUndo());
@@ -30,7 +34,7 @@ void press(HexBuffer& buffer, char key) {
     case 'n': return void(buffer.FindNext());
     case 'p': return void(buffer.FindPrevious());
     }
-    if (!buffer.caret().isAmongDigits()) return buffer.typeByte(uint8_t(key));
+    if (!buffer.caret().isAmongDigits()) return buffer.typeCharacter(Bytes{uint8_t(key)});
     if (hexDigitValue(char32_t(key)) >= 0) buffer.typeDigit(hexDigitValue(char32_t(key)));
 }
 
@@ -76,6 +80,9 @@ TEST(HexBuffer, TypingInsertsAndOverwritesDigitByDigit) {
         {"41 42", "|XY", "58 59 41 42 @2.3"},
         {"41 42", "|!XYZ", "58 59 5A @2.4"},
         {"41 42", "|>X", "41 58 42 @1.4"},
+        {"41", "|>%", "41 C3 A9 @2.4"},
+        {"41 42", "|!>%", "41 C3 A9 @2.4"},
+        {"41 42 43", "|!%u", "41 42 43 @0.3"},
         {"11 22 33", "]]]]7", "7 33 @0.1"},
     });
 }
@@ -116,6 +123,20 @@ TEST(HexBuffer, ASearchAlwaysMovesOn) {
         {"01", "np", "01 @0.0", "01 01"},
         {"01", "n$p", "01 @0.2", ""},
     });
+}
+
+TEST(HexBuffer, BackwardsAMatchIsFoundAtAnyDistance) {
+    for (const int64_t distance : {3, 65535, 65536, 65537, 65538, 65539, 65540, 200000}) {
+        Bytes bytes(200000);
+        std::ranges::copy(bytesOf("ABC"), bytes.end() - distance);
+        HexBuffer buffer;
+        buffer.SetData(bytes);
+        buffer.SetFindPattern({'a', 'b', 'c'}, false);
+        press(buffer, '$');
+        ASSERT_TRUE(buffer.FindPrevious()) << distance;
+        EXPECT_EQ(buffer.selection().start, buffer.size() - distance);
+        EXPECT_FALSE(buffer.FindPrevious());
+    }
 }
 
 TEST(HexBuffer, PastedDigitsEndAtTheFirstOtherCharacter) {
