@@ -1,5 +1,6 @@
 #include "bevo/compiler.h"
 #include "bevo/object/object_tables.h"
+#include "common/container/listed_name.h"
 #include "common/tools/directives.h"
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
@@ -126,19 +127,11 @@ void CBasicCompiler::ParseLibrary() {
     program.libraries.emplace(ExpectToken(tokenString).text);
 }
 
-// "web/index.html" for a page below the current folder, else "index.html".
-static std::string resourceName(std::string_view input) {
-    std::string_view folder = path::folderOf(input);
-    if (folder.size() > 1 && folder[0] == '.' && path::isSeparator(folder[1])) folder.remove_prefix(2);
-    if (path::isAbsolute(folder) || folder.starts_with('.')) folder = {};
-    return std::string(folder) + std::string(path::fileNameOf(input));
-}
-
 void CBasicCompiler::WriteObjectTables() {
     try {
         ObjectTables tables(*objectFile, program, emitter);
         tables.write();
-        if (options.page) tables.writePage(resourceName(options.input));
+        if (options.page) tables.writePage(container::listedName(options.input));
     } catch (const com::ComError&) {
         RaiseError(1032, "unable to emit data to section");
     }

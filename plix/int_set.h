@@ -17,7 +17,9 @@ public:
     HRESULT get_Count(LONG* count) override { return returnValue(LONG(values_.size()), count); }
     HRESULT get_Item(LONG index, LONG* value) override;
     HRESULT SetItem(LONG value, VARIANT_BOOL set) override;
-    HRESULT get_IsItemSet(LONG value, VARIANT_BOOL* set) override { return returnTruth(members_.contains(value), set); }
+    HRESULT get_IsItemSet(LONG value, VARIANT_BOOL* set) override {
+        return returnValue(variantBool(members_.contains(value)), set);
+    }
     HRESULT RemoveAllItems() override;
     HRESULT get_Items(SAFEARRAY** values) override;
     HRESULT put_Items(SAFEARRAY* values) override;

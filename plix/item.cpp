@@ -110,21 +110,17 @@ public:
     }
     HRESULT get_FullPath(BSTR* path) override { return returnCopy(this->fullPath, path); }
     HRESULT get_OpenState(PLIX_ITEM_OPEN_STATE* state) override { return returnValue(this->openState, state); }
-    HRESULT put_OpenState(PLIX_ITEM_OPEN_STATE state) override {
-        this->openState = state;
-        return S_OK;
-    }
-    HRESULT get_IsLocked(VARIANT_BOOL* locked) override { return returnTruth(this->locked, locked); }
-    HRESULT put_IsLocked(VARIANT_BOOL locked) override {
-        this->locked = locked != VARIANT_FALSE;
-        return S_OK;
-    }
+    HRESULT put_OpenState(PLIX_ITEM_OPEN_STATE state) override { return storeValue(state, this->openState); }
+    HRESULT get_IsLocked(VARIANT_BOOL* locked) override { return returnValue(variantBool(this->locked), locked); }
+    HRESULT put_IsLocked(VARIANT_BOOL locked) override { return storeValue(locked != VARIANT_FALSE, this->locked); }
     HRESULT get_Condition(BSTR* condition) override { return returnCopy(this->condition, condition); }
     HRESULT put_Condition(BSTR condition) override { return takeText(condition, this->condition); }
     HRESULT get_Location(BSTR* location) override { return returnCopy(this->location, location); }
     HRESULT put_Location(BSTR location) override { return takeText(location, this->location); }
     HRESULT get_FileName(BSTR* name) override { return returnCopy(this->fileName, name); }
-    HRESULT get_IsLibraryItem(VARIANT_BOOL* library) override { return returnTruth(this->isLibraryItem(), library); }
+    HRESULT get_IsLibraryItem(VARIANT_BOOL* library) override {
+        return returnValue(variantBool(this->isLibraryItem()), library);
+    }
 
 protected:
     static std::vector<com::Member<Self>> itemMembers() {
@@ -165,15 +161,9 @@ public:
     IPlixTextItem* textFace() override { return this; }
 
     HRESULT get_FirstVisibleLine(LONG* line) override { return returnValue(this->firstVisibleLine, line); }
-    HRESULT put_FirstVisibleLine(LONG line) override {
-        this->firstVisibleLine = line;
-        return S_OK;
-    }
+    HRESULT put_FirstVisibleLine(LONG line) override { return storeValue(line, this->firstVisibleLine); }
     HRESULT get_CursorPos(LONG* position) override { return returnValue(this->cursorPosition, position); }
-    HRESULT put_CursorPos(LONG position) override {
-        this->cursorPosition = position;
-        return S_OK;
-    }
+    HRESULT put_CursorPos(LONG position) override { return storeValue(position, this->cursorPosition); }
     HRESULT get_BookmarkCount(LONG* count) override { return returnValue(LONG(this->bookmarks.size()), count); }
     HRESULT get_FirstBookmark(IPlixBookmark** bookmark) override {
         return returnObject<IPlixBookmark>(this->bookmarks.empty() ? nullptr : this->bookmarks.front(), bookmark);
@@ -185,7 +175,7 @@ public:
         return returnObject<IPlixBookmark>(this->bookmarkAt(line), bookmark);
     }
     HRESULT get_IsBookmarkSet(LONG line, VARIANT_BOOL* set) override {
-        return returnTruth(this->bookmarkAt(line) != nullptr, set);
+        return returnValue(variantBool(this->bookmarkAt(line) != nullptr), set);
     }
     HRESULT SetBookmark(LONG line, VARIANT_BOOL set, IPlixBookmark** bookmark) override {
         return com::guard([&]() -> HRESULT {
@@ -262,10 +252,7 @@ public:
         return returnObject<IPlixIntSet>(breakpoints_.get(), lines);
     }
     HRESULT get_BrowserFile(IUnknown** file) override { return returnObject(browserFile_.get(), file); }
-    HRESULT put_BrowserFile(IUnknown* file) override {
-        browserFile_ = file;
-        return S_OK;
-    }
+    HRESULT put_BrowserFile(IUnknown* file) override { return storeValue(file, browserFile_); }
 
     static std::span<const com::Member<CPlixSourceItem>> members() {
         static const auto table = [] {
@@ -309,15 +296,9 @@ public:
     }
 
     HRESULT get_CodecQuality(LONG* quality) override { return returnValue(quality_, quality); }
-    HRESULT put_CodecQuality(LONG quality) override {
-        quality_ = quality;
-        return S_OK;
-    }
+    HRESULT put_CodecQuality(LONG quality) override { return storeValue(quality, quality_); }
     HRESULT get_CodecOptions(LONG* options) override { return returnValue(options_, options); }
-    HRESULT put_CodecOptions(LONG options) override {
-        options_ = options;
-        return S_OK;
-    }
+    HRESULT put_CodecOptions(LONG options) override { return storeValue(options, options_); }
     HRESULT get_HGuideLines(IPlixIntSet** positions) override {
         return returnObject<IPlixIntSet>(horizontal_.get(), positions);
     }

@@ -225,11 +225,6 @@ HRESULT CPlixFile::put_TmpRelativePath(BSTR path) {
     });
 }
 
-HRESULT CPlixFile::put_DebugMode(VARIANT_BOOL debug) {
-    debug_ = debug != VARIANT_FALSE;
-    return S_OK;
-}
-
 HRESULT CPlixFile::GetDeviceAddressData(LONG index, BSTR* transport, BSTR* address, BSTR* platform) {
     if (!transport || !address || !platform) return com::fail(E_POINTER);
     if (index < 0 || size_t(index) >= addresses_.size()) return invalidIndex(index);

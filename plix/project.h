@@ -36,8 +36,8 @@ public:
     HRESULT get_TmpRelativePath(BSTR* path) override { return returnCopy(temporaryPath_, path); }
     HRESULT put_TmpRelativePath(BSTR path) override;
     HRESULT get_TmpFullPath(BSTR* path) override { return returnCopy(temporaryFullPath_, path); }
-    HRESULT get_DebugMode(VARIANT_BOOL* debug) override { return returnTruth(debug_, debug); }
-    HRESULT put_DebugMode(VARIANT_BOOL debug) override;
+    HRESULT get_DebugMode(VARIANT_BOOL* debug) override { return returnValue(variantBool(debug_), debug); }
+    HRESULT put_DebugMode(VARIANT_BOOL debug) override { return storeValue(debug != VARIANT_FALSE, debug_); }
     HRESULT get_TransportName(BSTR* name) override { return returnCopy(transport_, name); }
     HRESULT put_TransportName(BSTR name) override { return takeText(name, transport_); }
     HRESULT get_WatchList(BSTR* watches) override { return returnCopy(watches_, watches); }

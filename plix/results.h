@@ -7,8 +7,6 @@
 // An object with one dual interface of its own, which describes the failures of that interface.
 template <class T, class Face> using PlixObject = com::Dispatch<T, Face, com::ErrorInfoFor<Face>>;
 
-inline HRESULT returnTruth(bool value, VARIANT_BOOL* result) { return returnValue(variantBool(value), result); }
-
 // Texts as the objects keep them: null stays null.
 inline HRESULT returnCopy(const Bstr& text, BSTR* result) {
     return text.get() ? returnText(text.view(), result) : returnValue(nullptr, result);

@@ -1,5 +1,5 @@
 #include "bevo/code/code_generator.h"
-#include "bevo/parser/constants.h"
+#include "bevo/code/constants.h"
 
 #include <utility>
 

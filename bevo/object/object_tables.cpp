@@ -161,7 +161,7 @@ void ObjectTables::writeLines() {
 }
 
 void ObjectTables::writeReadOnlyData() {
-    writeSection(MOFA_SECTION_RDATA, emitter_.readOnly.pool());
+    writeSection(MOFA_SECTION_RDATA, emitter_.readOnly.bytes());
     for (const ReadOnlyItem& item : emitter_.readOnly.items()) {
         add(MOFA_RDATA_DIR_ENTRY{
             .m_dwData = item.offset, .m_dwSize = item.size, .m_nRefCount = item.references.count()});

@@ -1,14 +1,13 @@
 #pragma once
-// The constants of the generated code, packed together: an item may lie inside earlier ones or overlap their end.
+// The constants of the generated code: equal ones are one item.
 
 #include "bevo/object/addresses.h"
+#include "common/container/byte_pool.h"
+#include "system/bytes.h"
 
-#include <cstdint>
 #include <deque>
-#include <span>
 #include <string>
 #include <unordered_map>
-#include <vector>
 
 struct ReadOnlyItem {
     uint32_t offset;
@@ -18,19 +17,18 @@ struct ReadOnlyItem {
 
 class ReadOnlyData {
 public:
-    ReadOnlyItem& add(std::span<const uint8_t> bytes);
+    ReadOnlyItem& add(std::span<const uint8_t> bytes) {
+        ReadOnlyItem*& known = byContent_[std::string(textOf(bytes))];
+        if (!known) known = &items_.emplace_back(pool_.add(bytes), uint32_t(bytes.size()));
+        return *known;
+    }
 
-    const std::vector<uint8_t>& pool() const { return pool_; }
+    const std::vector<uint8_t>& bytes() const { return bytes_; }
     const std::deque<ReadOnlyItem>& items() const { return items_; }
 
 private:
-    uint32_t place(std::span<const uint8_t> bytes);
-    uint32_t findInside(std::span<const uint8_t> bytes) const;
-    uint32_t overlapAtEnd(std::span<const uint8_t> bytes) const;
-    void append(std::span<const uint8_t> bytes);
-
-    std::vector<uint8_t> pool_;
+    std::vector<uint8_t> bytes_;
+    container::BytePool pool_{bytes_};
     std::deque<ReadOnlyItem> items_;
     std::unordered_map<std::string, ReadOnlyItem*> byContent_;
-    std::unordered_map<uint32_t, std::vector<uint32_t>> places_; // where each group of four bytes occurs
 };

@@ -1,5 +1,4 @@
 #include "bevo/compiler.h"
-#include "bevo/parser/constants.h"
 
 // Initialisation outside procedures goes into its own section, which runs before anything else.
 class CBasicCompiler::InitialisationCode {

@@ -1,5 +1,5 @@
+#include "bevo/code/constants.h"
 #include "bevo/compiler.h"
-#include "bevo/parser/constants.h"
 #include "bevo/source/keywords.h"
 
 // a + b * 2 = c And d: operators that bind at least as tightly as `loosest`. Comparisons don't follow each other.

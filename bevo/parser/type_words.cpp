@@ -1,5 +1,5 @@
+#include "bevo/code/constants.h"
 #include "bevo/compiler.h"
-#include "bevo/parser/constants.h"
 
 DATA_TYPE* CBasicCompiler::ParseType() {
     const Token word = NextToken();

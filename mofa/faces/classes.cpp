@@ -1,6 +1,6 @@
+#include "mofa/faces/data_type.h"
 #include "mofa/faces/file.h"
 #include "mofa/faces/file_info.h"
-#include "mofa/model/data_type.h"
 
 std::span<const com::ComponentClass> componentClasses() {
     static const com::ComponentClass classes[] = {

@@ -2,6 +2,7 @@
 // The entries of a file's tables as component objects: thin views that keep the tables alive. Each make function gives
 // none for an entry that is `none`.
 
+#include "mofa/faces/results.h"
 #include "mofa/model/failure.h"
 #include "mofa/model/lookup.h"
 #include "system/object.h"
@@ -88,11 +89,5 @@ protected:
 template <class View, class Face> Ref<Face> makeEntry(const SharedTables& tables, Index index) {
     return index == none ? Ref<Face>() : Ref<Face>(com::make<View>(tables, index));
 }
-
-inline HRESULT returnFlag(unsigned flags, unsigned flag, VARIANT_BOOL* result) {
-    return returnValue(variantBool(flags & flag), result);
-}
-
-HRESULT returnBytes(std::span<const uint8_t> bytes, void* target, LONG size);
 
 }

@@ -1,11 +1,10 @@
 #include "mofa/faces/file.h"
 
+#include "common/container/listed_name.h"
 #include "mofa/linking/relocation.h"
 #include "mofa/model/reader.h"
 #include "mofa/model/writer.h"
-#include "system/files.h"
 #include "system/host.h"
-#include "system/path.h"
 
 using namespace mofa;
 
@@ -15,17 +14,6 @@ namespace {
 std::string newBuildId() {
     std::string text = text::lower(com::guidText(Host::current().newGuid()));
     return text.substr(1, text.size() - 2);
-}
-
-// A file keeps the folder of a relative path within the project: "./res/logo.bmp" is listed as "res/logo.bmp",
-// "../logo.bmp" and "/home/ada/logo.bmp" as "logo.bmp".
-std::string listedName(std::string_view path) {
-    path::Parts parts = path::split(path);
-    std::string_view folder = parts.folder;
-    if (folder.size() >= 2 && folder[0] == '.' && path::isSeparator(folder[1])) folder.remove_prefix(2);
-    if (path::isAbsolute(path) || folder.starts_with('.') || (!folder.empty() && path::isSeparator(folder[0])))
-        folder = {};
-    return std::string(folder).append(parts.name).append(parts.extension);
 }
 
 }
@@ -93,7 +81,8 @@ HRESULT CMofaFile::LinkLibFile(BSTR strName) {
 }
 
 void CMofaFile::linkFile(const std::string& path, std::vector<LinkedFile>& list) {
-    appendFile(tables_->model, list, tables_->model.keep(listedName(path)), readFile(path, "unable to read file '%s'"));
+    const Name name = tables_->model.keep(container::listedName(path));
+    appendFile(tables_->model, list, name, readFile(path, "unable to read file '%s'"));
 }
 
 HRESULT CMofaFile::RelocateAndFixup() {

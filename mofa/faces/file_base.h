@@ -3,10 +3,11 @@
 // that MofaFile shares with it.
 
 #include "common/container/file.h"
+#include "mofa/faces/results.h"
 #include "mofa/faces/section.h"
-#include "mofa/model/failure.h"
 #include "mofa/model/storage.h"
 #include "system/object.h"
+#include "system/text.h"
 
 template <class Face> class FileBase : public com::Object<Face, com::ErrorInfoFor<Face, IMofaFileBase>> {
 public:

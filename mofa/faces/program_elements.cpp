@@ -2,8 +2,6 @@
 
 #include "mofa/faces/elements.h"
 
-#include <cstring>
-
 using namespace mofa;
 
 class CMofaReference : public com::Object<IMofaReference> {
@@ -265,12 +263,6 @@ Ref<IMofaRData> makeRData(const SharedTables& tables, Index index) {
 }
 Ref<IMofaLineInfo> makeLineInfo(const SharedTables& tables, Index index) {
     return makeEntry<CMofaLineInfo, IMofaLineInfo>(tables, index);
-}
-
-HRESULT returnBytes(std::span<const uint8_t> bytes, void* target, LONG size) {
-    if (size < 0 || size_t(size) < bytes.size()) return com::fail(HRESULT_FROM_WIN32(errors::insufficientBuffer));
-    if (!bytes.empty()) std::memcpy(target, bytes.data(), bytes.size());
-    return S_OK;
 }
 
 }

@@ -1,7 +1,7 @@
 // Views on types. A descriptor shows an entry of a file's types, or one of its own when a client made the type.
 
 #include "common/pcode/instructions.h"
-#include "mofa/model/data_type.h"
+#include "mofa/faces/data_type.h"
 
 using namespace mofa;
 

@@ -1,6 +1,6 @@
 #include "mofa/linking/call_graph.h"
 
-#include "mofa/linking/dependencies.h"
+#include "mofa/model/dependencies.h"
 #include "mofa/model/failure.h"
 
 #include <algorithm>

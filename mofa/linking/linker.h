@@ -1,8 +1,8 @@
 #pragma once
 // Merges object files into one output, which relocation then turns into a program.
 
+#include "mofa/linking/read_only_pool.h"
 #include "mofa/model/name_index.h"
-#include "mofa/model/rdata_pool.h"
 
 namespace mofa {
 

@@ -2,9 +2,9 @@
 
 #include "common/pcode/instructions.h"
 #include "mofa/linking/call_graph.h"
-#include "mofa/linking/dependencies.h"
+#include "mofa/linking/type_records.h"
+#include "mofa/model/dependencies.h"
 #include "mofa/model/failure.h"
-#include "mofa/model/type_records.h"
 #include "system/bytes.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "mofa/model/reader.h"
 
 #include "common/container/records.h"
-#include "mofa/linking/dependencies.h"
+#include "mofa/model/dependencies.h"
 #include "mofa/model/failure.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
-#include "mofa/model/type_records.h"
+#include "mofa/linking/type_records.h"
 
 #include "common/pcode/instructions.h"
-#include "mofa/linking/dependencies.h"
+#include "mofa/linking/read_only_pool.h"
+#include "mofa/model/dependencies.h"
 #include "mofa/model/failure.h"
-#include "mofa/model/rdata_pool.h"
 #include "system/bytes.h"
 
 namespace mofa {
