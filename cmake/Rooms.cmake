@@ -1,7 +1,7 @@
 # A room is a folder with a CMakeLists.txt. Its sources are all *.cpp files in it and its sub-folders, but for those of
 # other rooms and its tests: the files that end in _test.cpp, and whatever else lies in a test/ folder. Headers are
 # included by their path in the repository (#include "common/container/file.h"), and a target sees only the rooms that
-# it links.
+# it links. The files of one folder are compiled as one, so the names that they keep to themselves must differ.
 #
 #   common_library(container system interfaces)    code that is compiled into several deliverables
 #   component(mofa container pcode)                a component library; its code is also there as mofa_core
@@ -53,6 +53,27 @@ function(expose_headers target scope)
   target_include_directories(${target} ${scope} ${view})
 endfunction()
 
+# Replaces the files of each folder in the list by one file that includes them. Most of the compiler's time goes into
+# headers and their templates, which it then works through once for a folder instead of once for a file. CMake's own
+# unity builds write full paths, so that no two clones would share the compiler's cache.
+function(join_by_folder list)
+  if(NOT JOIN_SOURCES)
+    return()
+  endif()
+  list(TRANSFORM ${list} REPLACE "[^/]+$" "all.cpp" OUTPUT_VARIABLE units)
+  list(REMOVE_DUPLICATES units)
+  foreach(unit ${units})
+    string(REPLACE all.cpp "" folder ${unit})
+    set(lines ${${list}})
+    list(FILTER lines INCLUDE REGEX "^${folder}[^/]+$")
+    list(TRANSFORM lines REPLACE ".+" "#include \"${room}/\\0\"\n")
+    list(JOIN lines "" text)
+    file(CONFIGURE OUTPUT ${list}/${unit} CONTENT "${text}")
+  endforeach()
+  list(TRANSFORM units PREPEND ${CMAKE_CURRENT_BINARY_DIR}/${list}/ OUTPUT_VARIABLE ${list})
+  return(PROPAGATE ${list})
+endfunction()
+
 # Sets `sources` and `tests`.
 function(find_room_files)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
@@ -78,6 +99,7 @@ function(common_library name)
   find_room_files()
   list(REMOVE_ITEM sources main.cpp)
   if(sources)
+    join_by_folder(sources)
     add_library(${name} STATIC ${sources})
     expose_headers(${name} PUBLIC)
     target_link_libraries(${name} PUBLIC ${ARGN})
@@ -130,6 +152,7 @@ function(room_test)
   endif()
   string(REPLACE "/" "_" name ${room}_test)
   find_room_files()
+  join_by_folder(tests)
   add_executable(${name} ${tests})
   expose_headers(${name} PRIVATE)
   target_link_libraries(${name} PRIVATE ${_UNPARSED_ARGUMENTS} testing ${framework})

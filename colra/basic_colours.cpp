@@ -5,9 +5,8 @@
 
 namespace colra {
 
+namespace basic_style {
 namespace {
-
-using namespace basic_style;
 
 constexpr CharSet nameStarts = letters | beyondAscii | "_#[";
 constexpr CharSet nameChars = dottedWordChars | beyondAscii;
@@ -111,11 +110,12 @@ private:
 };
 
 }
+}
 
 void LexKvBasic::Lex(int startPos, int length, int, IDocument* document) {
     reportingFailure(*document, [&] {
         Cursor cursor(*document, startPos, length);
-        BasicPainter painter(cursor, lists_);
+        basic_style::BasicPainter painter(cursor, lists_);
         while (cursor.nextLine())
             painter.paintLine();
         cursor.finish();

@@ -5,9 +5,8 @@
 
 namespace colra {
 
+namespace c_style {
 namespace {
-
-using namespace c_style;
 
 constexpr CharSet nameStarts = letters | "_";
 constexpr CharSet plainChars = ~(dottedWordChars | "#/'\"?");
@@ -168,11 +167,13 @@ private:
 };
 
 }
+}
 
 void LexKvC::Lex(int startPos, int length, int initStyle, IDocument* document) {
     reportingFailure(*document, [&] {
         Cursor cursor(*document, startPos, length);
-        CPainter painter(cursor, lists_, isHtml_, isHtml_ && startPos == 0 ? char(htmlText) : char(initStyle));
+        c_style::CPainter painter(cursor, lists_, isHtml_,
+                                  isHtml_ && startPos == 0 ? char(c_style::htmlText) : char(initStyle));
         while (cursor.nextLine())
             painter.paintLine();
         cursor.finish();

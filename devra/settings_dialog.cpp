@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int tipTime = 30'000; // milliseconds
+constexpr int helpTime = 30'000; // milliseconds
 
 std::vector<network::Adapter> ethernetAdapters() {
     try {
@@ -74,9 +74,9 @@ QWidget* CSettindgsDlg::makeTransportGroup(bool canCapture, bool hasCurrentDevic
     uploadsByCapture_->setChecked(canCapture && settings_.uploadsByCapture);
     auto* help = new look::Link("(?)");
     help->setToolTip(captureHelp(hasCurrentDevice));
-    help->setToolTipDuration(tipTime);
+    help->setToolTipDuration(helpTime);
     connect(help, &QAbstractButton::clicked, help, [help] {
-        QToolTip::showText(help->mapToGlobal(help->rect().center()), help->toolTip(), help, {}, tipTime);
+        QToolTip::showText(help->mapToGlobal(help->rect().center()), help->toolTip(), help, {}, helpTime);
     });
 
     auto* group = new QGroupBox("Upload transport");

@@ -214,7 +214,7 @@ void CodeGenerator::CallWithAddress(std::string_view name, const OperandRef& tar
 void CodeGenerator::EmitCallInstruction(FUNCTION& procedure) {
     if (emitter.isSuppressed()) return;
     if (procedure.kind == FUNCTION::syscall) {
-        const auto& syscall = static_cast<const SYSCALL&>(procedure);
+        const auto& syscall = static_cast<const struct SYSCALL&>(procedure);
         const bool isShort = syscall.number < 256;
         emitter.EmitByte(isShort ? pcode::SYSCALL : pcode::SYSCALL2);
         emitter.Emit(syscall.number, isShort ? 1 : 2);

@@ -5,13 +5,13 @@
 
 namespace {
 
-const std::string declarations = "struct S { int a; struct S* next; } s, *list[2]; int n; int f(int a, int b);\n";
+const std::string ownNames = "struct S { int a; struct S* next; } s, *list[2]; int n; int f(int a, int b);\n";
 
 // The marked texts of the second line.
 std::string markedIn(const std::string& line, bool isPage = false) {
     Parsing parsing;
     com::check(parsing.parser->put_IsHtml(variantBool(isPage)));
-    parsing.parse(declarations + line);
+    parsing.parse(ownNames + line);
     EXPECT_TRUE(parsing.isAtGlobalScope());
     Words words;
     for (const Ref<IKvError>& mark : itemsOf(com::get(*parsing.parser, &IKvParser::get_ErrorList)))
@@ -56,7 +56,7 @@ TEST(Statements, ThatAreUnfinishedCostNothingOutsideTheirFunction) {
             std::string cut = statement.substr(0, length);
             cut.append(size_t(std::ranges::count(cut, '{') - std::ranges::count(cut, '}')), '}');
             Parsing parsing;
-            parsing.parse(declarations + "void g() { " + cut + " }\nint b; void h() { b = 1; }");
+            parsing.parse(ownNames + "void g() { " + cut + " }\nint b; void h() { b = 1; }");
             EXPECT_THAT(parsing.globals(), testing::EndsWith("int b); void g(); int b; void h();")) << cut;
             EXPECT_THAT(parsing.marks(), testing::Not(testing::ContainsRegex("(^| )2:"))) << cut;
         }

@@ -1,12 +1,12 @@
 #include "common/c/struct_layout.h"
 
+#include "common/c/typing.h"
+
 #include "system/properties.h"
 
 #include <algorithm>
 
 namespace kc {
-
-static ULONG_PTR sizeOf(IKvType& type) { return com::get(type, &IKvType::get_Size); }
 
 BitFieldFault CheckBitField(IKvType& type, int64_t width) {
     if (!com::get(type, &IKvType::get_IsIntegerType)) return BitFieldFault::notInteger;

@@ -1,13 +1,10 @@
 #include "common/c/typing.h"
 
-#include "system/calls.h"
-
 #include <algorithm>
 
 namespace kc {
 
 static EKvType kindOf(IKvType& type) { return com::get(type, &IKvType::get_Type); }
-static ULONG_PTR sizeOf(IKvType& type) { return com::get(type, &IKvType::get_Size); }
 static bool isNumeric(IKvType& type) { return com::get(type, &IKvType::get_IsNumericType); }
 static bool isSigned(IKvType& type) { return com::get(type, &IKvType::get_IsSignedType); }
 

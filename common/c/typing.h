@@ -3,8 +3,11 @@
 
 #include "common/kpp/token.h"
 #include "interfaces/modra.h"
+#include "system/calls.h"
 
 namespace kc {
+
+inline ULONG_PTR sizeOf(IKvType& type) { return com::get(type, &IKvType::get_Size); }
 
 // Of the first type that holds the number, unless the flags (EKvIntFlag) say long.
 Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, int64_t number, LONG flags = 0);

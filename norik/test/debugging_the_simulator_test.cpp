@@ -1,6 +1,7 @@
 // A client's whole work with the simulated device, over a good network and over a bad one.
 
 #include "common/device/device_object.h"
+#include "norik/test/fast_clock.h"
 #include "system/host.h"
 #include "testing/counting_image.h"
 #include "testing/device_client.h"
@@ -47,11 +48,6 @@ private:
     Network& network_;
     std::unique_ptr<DevicePort> port_;
     std::list<loop::Timer> delayed_;
-};
-
-// Lets the object lose its patience sooner.
-struct FastClock : Host {
-    int64_t steadyTime() override { return Host::steadyTime() * 4; }
 };
 
 class DebuggingTheSimulator : public testing::TestWithParam<bool> {};

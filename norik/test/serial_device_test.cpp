@@ -1,3 +1,4 @@
+#include "norik/test/fast_clock.h"
 #include "norik/test/listener.h"
 #include "simulator/host/udp_transport.h"
 #include "system/host.h"
@@ -19,11 +20,6 @@ void answerTheCall(PseudoTerminal& terminal) {
     EXPECT_EQ(nextBytes(terminal), serialFrame("_?"));
     terminal.write(serialFrame("[000.001.002.003.004.200]A"));
 }
-
-// Lets the object lose its patience sooner.
-struct FastClock : Host {
-    int64_t steadyTime() override { return Host::steadyTime() * 4; }
-};
 
 TEST(SerialDevice, LoadsTheSimulatorAlsoWithAPasswordAndOnABadLine) {
     FastClock clock;

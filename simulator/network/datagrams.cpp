@@ -10,7 +10,7 @@ using namespace packets;
 
 namespace {
 
-constexpr size_t mostAccepted = 1024;
+constexpr size_t largestDatagram = 1024;
 constexpr size_t udpData = sizeof(IpHeader) + sizeof(UdpHeader); // its place in a packet
 constexpr uint32_t unsetIp = 0x01000001;                         // what a device without address calls itself
 
@@ -27,7 +27,7 @@ void Datagrams::receiveUdp(Source from, const IpHeader& ip, std::span<const uint
     if (reader.failed() || header.length != datagram.size()) return;
     if (header.checksum && Checksum().addPseudoHeader(ip, header.length).add(datagram).value()) return;
     auto data = datagram.subspan(sizeof header);
-    if (data.size() > mostAccepted) return;
+    if (data.size() > largestDatagram) return;
 
     from.port = header.from;
     bool isCommand = header.to == protocol::devicePort && (data.empty() || data[0] == '_');
@@ -37,7 +37,7 @@ void Datagrams::receiveUdp(Source from, const IpHeader& ip, std::span<const uint
 void Datagrams::receiveRaw(Source from, uint16_t type, std::span<const uint8_t> payload) {
     from.ip = network::broadcastAddress;
     from.port = type;
-    deliver(rawSocket, from, type, payload.first(std::min(payload.size(), mostAccepted)));
+    deliver(rawSocket, from, type, payload.first(std::min(payload.size(), largestDatagram)));
 }
 
 void Datagrams::answerCommand(const Source& from, std::span<const uint8_t> command) {

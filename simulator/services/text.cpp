@@ -106,7 +106,7 @@ void addBytes(SyscallTable& syscalls) {
 
 // Numbers.
 
-void addIntegers(SyscallTable& syscalls, pcode::Registers& registers) {
+void addIntegerTexts(SyscallTable& syscalls, pcode::Registers& registers) {
     syscalls.add(514, [](Syscall& call) { call.SetResultWord(4, uint16_t(parseInteger(call.ArgString(0)))); });
     syscalls.add(516, [](Syscall& call) { call.SetResultString(2, std::to_string(call.ArgWord(0))); });
     syscalls.add(517, [](Syscall& call) { call.SetResultString(2, std::to_string(int16_t(call.ArgWord(0)))); });
@@ -147,6 +147,6 @@ void registerTextServices(Device& device) {
     addSearch(device.syscalls, device.machine.registers);
     addChanges(device.syscalls);
     addBytes(device.syscalls);
-    addIntegers(device.syscalls, device.machine.registers);
+    addIntegerTexts(device.syscalls, device.machine.registers);
     addFloats(device.syscalls);
 }

@@ -10,7 +10,7 @@ namespace vexa {
 
 namespace {
 
-constexpr CodePage table[] = {
+constexpr CodePage knownPages[] = {
     {65001, "UTF-8 (Default)", nullptr},
     {1252, "Latin 1 (Windows 1252)", "windows-1252"},
     {28591, "Latin 1 (ISO 8859-1)", "ISO-8859-1"},
@@ -59,15 +59,15 @@ void restoreByte(const void* isComplete, UConverterFromUnicodeArgs* arguments, c
 }
 
 icu::LocalUConverterPointer converterOf(int codePage) {
-    const CodePage* page = std::ranges::find(table, codePage, &CodePage::number);
+    const CodePage* page = std::ranges::find(knownPages, codePage, &CodePage::number);
     UErrorCode error = U_ZERO_ERROR;
-    return icu::LocalUConverterPointer(page != std::end(table) && page->converter ? ucnv_open(page->converter, &error)
-                                                                                  : nullptr);
+    return icu::LocalUConverterPointer(
+        page != std::end(knownPages) && page->converter ? ucnv_open(page->converter, &error) : nullptr);
 }
 
 }
 
-std::span<const CodePage> codePages() { return table; }
+std::span<const CodePage> codePages() { return knownPages; }
 
 std::string decodeText(std::string_view bytes, int codePage) {
     const auto converter = converterOf(codePage);

@@ -8,7 +8,7 @@ namespace modra {
 
 namespace {
 
-template <class T> T& orRefuse(T* selected) {
+template <class T> T& orRefuseType(T* selected) {
     if (!selected) refuseType();
     return *selected;
 }
@@ -24,15 +24,15 @@ template <class Result, class Body> HRESULT answer(Result* result, Body body) {
 CKvOperatorMgr::CKvOperatorMgr(Owner& owner) : Part(owner), operators_(owner.make<OperatorSet>()) {}
 
 Constant CKvOperatorMgr::fold(EKvUnOp kind, const Constant& operand) const {
-    return orRefuse(operators_.select(kind, operandType(operand.type))).fold(operand);
+    return orRefuseType(operators_.select(kind, operandType(operand.type))).fold(operand);
 }
 
 Constant CKvOperatorMgr::fold(EKvBinOp kind, const Constant& left, const Constant& right) const {
-    return orRefuse(operators_.select(kind, operandType(left.type), operandType(right.type))).fold(left, right);
+    return orRefuseType(operators_.select(kind, operandType(left.type), operandType(right.type))).fold(left, right);
 }
 
 bool CKvOperatorMgr::fold(EKvRelOp kind, const Constant& left, const Constant& right) const {
-    return orRefuse(operators_.select(kind, operandType(left.type), operandType(right.type))).fold(left, right);
+    return orRefuseType(operators_.select(kind, operandType(left.type), operandType(right.type))).fold(left, right);
 }
 
 HRESULT CKvOperatorMgr::GetUnaryOperator(EKvUnOp kind, IKvType* operand, IKvUnaryOperator** result) {
@@ -53,14 +53,14 @@ HRESULT CKvOperatorMgr::GetRelationalOperator(EKvRelOp kind, IKvType* left, IKvT
 HRESULT CKvOperatorMgr::GetUnaryOperatorType(EKvUnOp kind, IKvType* operand, IKvType** result) {
     return answer(result, [&] {
         CKvTypeRoot& type = operandType(own(operand));
-        return give(&orRefuse(operators_.select(kind, type)).resultType(type), result);
+        return give(&orRefuseType(operators_.select(kind, type)).resultType(type), result);
     });
 }
 
 HRESULT CKvOperatorMgr::GetBinaryOperatorType(EKvBinOp kind, IKvType* left, IKvType* right, IKvType** result) {
     return answer(result, [&] {
         CKvTypeRoot &first = operandType(own(left)), &second = operandType(own(right));
-        return give(&orRefuse(operators_.select(kind, first, second)).resultType(first, second), result);
+        return give(&orRefuseType(operators_.select(kind, first, second)).resultType(first, second), result);
     });
 }
 

@@ -53,14 +53,14 @@ private:
     std::deque<BadLine::Packet> arriving_;
 };
 
-struct Client {
-    Client() {
+struct TcpClient {
+    TcpClient() {
         sockaddr_in device{
             .sin_family = AF_INET, .sin_port = htons(80), .sin_addr = {inet_addr("10.0.0.1")}, .sin_zero = {}};
         fcntl(descriptor, F_SETFL, O_NONBLOCK);
         connect(descriptor, reinterpret_cast<sockaddr*>(&device), sizeof device);
     }
-    ~Client() { close(descriptor); }
+    ~TcpClient() { close(descriptor); }
 
     bool work() {
         ssize_t out = send(descriptor, text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
@@ -81,7 +81,7 @@ void exchangeMegabytes() {
     TestHost log;
     BadCable cable(log);
     Station station(1, randomMegabyte(2), &cable);
-    Client client;
+    TcpClient client;
     // The device's time goes up to ten times as fast.
     auto start = Clock::now(), lastTick = start;
     auto run = [&](auto isDone) {

@@ -6,7 +6,13 @@
 #include <QPrinter>
 
 using namespace vexa;
-using namespace testing;
+using testing::AllOf;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+using testing::StartsWith;
 
 namespace {
 
