@@ -97,7 +97,7 @@ endfunction()
 
 function(common_library name)
   find_room_files()
-  list(REMOVE_ITEM sources main.cpp)
+  list(REMOVE_ITEM sources main.cpp exports.cpp)
   if(sources)
     join_by_folder(sources)
     add_library(${name} STATIC ${sources})
