@@ -4,6 +4,7 @@
 #include "common/tools/directives.h"
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
+#include "system/files.h"
 #include "system/path.h"
 #include "system/text.h"
 
@@ -94,6 +95,8 @@ void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
     const std::string_view folder = fromCommandLine ? std::string_view() : path::folderOf(position.path());
     const std::string path = FindFileInDirs(name, folder, options.includeFolders);
     if (path.empty()) RaiseError(1024, "unable to find include file '%s'", name);
+    if (!options.isCondition && files::isSameFile(path, options.output))
+        throw CTFileException(options.output, errors::alreadyExists); // the source would be lost
     std::string content;
     if (!ReadWholeFile(path, content)) RaiseError(1024, "unable to read file '%s'", path);
     if (kind != SourceKind::page && content.starts_with(text::byteOrderMark))

@@ -11,6 +11,7 @@
 #include "interfaces/mofa.h"
 
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class CBasicCompiler {
@@ -119,12 +120,19 @@ private:
     void ParseAssignment();
     void ParseNewValue(const OperandRef& target); // 1, {1, 2} or Ref x
     void ParseStoredValue(const OperandRef& target);
-    ADDRESS& LabelReference();
-    void ParseGoto();
-    void ParseLabelDefinition();
     void ParseExit();
     void ParseDoEvents();
     ADDRESS& DefineHere(std::string_view name);
+
+    // labels.cpp
+    struct Goto {
+        ADDRESS* target;
+        uint32_t nextLocal; // variables from this number on are declared behind it
+    };
+    ADDRESS& LabelReference();
+    void ParseGoto();
+    void ParseLabelDefinition();
+    void SetUpSkippedVariables(const Goto& jump, ADDRESS& label);
 
     // pages.cpp
     void ParsePage(std::string_view procedureName);
@@ -171,6 +179,7 @@ private:
     Emitter emitter;
     Program program;
     CodeGenerator code;
-    uint32_t nextLocal = 1;     // numbers the variables of procedures
+    std::unordered_map<const Name*, std::vector<Goto>> gotos; // by label, until that is defined
+    uint32_t nextLocal = 1;                                   // numbers the variables of procedures
     uint32_t pageCodeStart = 0; // where the code begins that no marker of the page leads to yet
 };

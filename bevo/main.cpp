@@ -3,7 +3,6 @@
 #include "common/tools/listing.h"
 #include "common/tools/memory.h"
 #include "common/tools/tool_error.h"
-#include "system/files.h"
 #include "system/path.h"
 
 #include <cstdio>
@@ -38,9 +37,10 @@ static CompilerOptions readOptions(CCommandLine& line) {
     options.includeFolders = *line.GetValues('i', true);
     options.defines = *line.GetValues('d', true);
     options.platformHeaders = *line.GetValues('p', true);
+    options.isCondition = !line.has(0);
     options.condition = line.first('x');
     options.page = line.has('h');
-    options.warnings = !line.has('w') || options.input.empty(); // conditions always warn
+    options.warnings = !line.has('w') || options.isCondition; // conditions always warn
     options.debug = line.has('z');
     options.listing = line.has('y');
     return options;
@@ -48,9 +48,7 @@ static CompilerOptions readOptions(CCommandLine& line) {
 
 static int run(const CompilerOptions& options) {
     CBasicCompiler compiler(options);
-    if (options.input.empty()) return compiler.EvaluateCondition();
-    if (files::isSameFile(options.input, options.output))
-        throw CTFileException(options.output, errors::alreadyExists); // the source would be lost
+    if (options.isCondition) return compiler.EvaluateCondition();
     compiler.CompileBasicFile();
     if (options.listing) DumpObjectFile(options.output, ListedSections::code);
     return 0;

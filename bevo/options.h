@@ -13,8 +13,9 @@ struct CompilerOptions {
     std::vector<std::string> includeFolders;
     std::vector<std::string> defines; // "NAME" or "NAME=value"
     std::vector<std::string> platformHeaders;
-    std::string condition; // evaluated when there is no input
-    bool page = false;     // the input is an HTML page with code between "<?" and "?>"
+    std::string condition;
+    bool isCondition = false; // there is no input, and the condition is evaluated
+    bool page = false;        // the input is an HTML page with code between "<?" and "?>"
     bool warnings = true;
     bool debug = false;
     bool listing = false;

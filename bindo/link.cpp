@@ -15,26 +15,37 @@ using text::print;
 
 Ref<IMofaFile> newFile() { return com::create<IMofaFile>(u"mofa.mofafile"); }
 
-void linkObject(IMofaFile& image, const std::string& path) {
+void refuseOutput(const std::string& path, const char* reason) {
+    throw com::ComError(E_INVALIDARG, text::formatWide("unable to write '%s': %s", path, reason));
+}
+
+// The path of a file to link, which must still be there afterwards.
+Bstr input(const std::string& path, const LinkOptions& options) {
+    for (const std::string& output : {options.image, options.database})
+        if (files::isSameFile(path, output)) refuseOutput(output, "it is one of the files to link");
+    return path;
+}
+
+void linkObject(IMofaFile& image, const Bstr& path) {
     Ref<IMofaFile> object = newFile();
-    com::check(object->Load(Bstr(path)));
+    com::check(object->Load(path));
     com::check(image.LinkObjFile(object.get()));
 }
 
 // The libraries that the objects ask for. Those that a library asks for in turn are not linked.
-bool linkLibraries(IMofaFile& image, const std::vector<std::string>& folders) {
+bool linkLibraries(IMofaFile& image, const LinkOptions& options) {
     const LONG count = com::get(image, &IMofaFile::get_LibNameCount);
     for (LONG index = 0; index < count; ++index) {
         std::string name = com::get(image, &IMofaFile::get_LibName, index);
-        std::string path = FindFileInDirs(name, {}, folders);
+        std::string path = FindFileInDirs(name, {}, options.libraryFolders);
         if (path.empty()) {
             print("Unable to find library '%s'\n", name);
             return false;
         }
         if (path::extensionOf(path) == ".obj")
-            linkObject(image, path);
+            linkObject(image, input(path, options));
         else
-            com::check(image.LinkLibFile(Bstr(path)));
+            com::check(image.LinkLibFile(input(path, options)));
     }
     return true;
 }
@@ -85,12 +96,14 @@ ExitCode checkSizes(const Sizes& required, int64_t ram, int64_t rom) {
 }
 
 ExitCode link(const LinkOptions& options) {
+    if (text::sameName(path::full(options.image), path::full(options.database)))
+        refuseOutput(options.image, "it is the program database too");
     Ref<IMofaFile> image = newFile();
     for (const std::string& path : options.objects)
-        linkObject(*image, path);
+        linkObject(*image, input(path, options));
     for (const std::string& path : options.resources)
-        com::check(image->LinkResourceFile(Bstr(path)));
-    if (!linkLibraries(*image, options.libraryFolders)) return exitNotLinked;
+        com::check(image->LinkResourceFile(input(path, options)));
+    if (!linkLibraries(*image, options)) return exitNotLinked;
     describe(*image, options);
     com::check(image->Save(Bstr(options.image), MOFA_SAVE_BIN));
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+// A variable called `val` or `str` doesn't hide the conversion from the compiler.
 FUNCTION& CodeGenerator::FindSyscall(std::string_view name) {
     const Symbol* symbol = Program::FindSymbol(names.find(name));
-    if (!symbol || symbol->kind != Symbol::namesProcedure)
-        RaiseError(1022, "platform does not export '%s' syscall", name);
+    while (symbol && symbol->kind != Symbol::namesProcedure)
+        symbol = symbol->hidden;
+    if (!symbol) RaiseError(1022, "platform does not export '%s' syscall", name);
     return *symbol->procedure;
 }
 

@@ -237,24 +237,6 @@ void CBasicCompiler::ParseStoredValue(const OperandRef& target) {
     code.Assign(target, target->isVariable() ? ParseCondition() : ParseExpression());
 }
 
-// Every use of a label is an address of its own; the linker joins those with the same name.
-ADDRESS& CBasicCompiler::LabelReference() {
-    const Token name = ExpectName();
-    if (Program::FindSymbol(*name.name)) RaiseError(1014, "'%s' is not a label", name.text);
-    return code.NewCodeAddress(name.text);
-}
-
-void CBasicCompiler::ParseGoto() {
-    NextToken();
-    code.Jump(LabelReference());
-}
-
-void CBasicCompiler::ParseLabelDefinition() {
-    ADDRESS& label = LabelReference();
-    NextToken();
-    emitter.DefineLabel(label);
-}
-
 void CBasicCompiler::ParseExit() {
     NextToken();
     const int what = NextToken().kind;

@@ -125,5 +125,7 @@ TEST_F(CommandLine, ASourceIsNeverTheOutput) {
     const process::Result result = run({"a.kbs", "-oA.kbs"});
     EXPECT_EQ(result.exitCode, -1);
     EXPECT_EQ(result.output, "A.kbs: error F0183: Cannot create a file when that file already exists.\n");
+    files::replace(folder_ / "b.kbs", "Include \"a.kbs\"\n");
+    EXPECT_EQ(run({"b.kbs", "-oa.kbs"}).exitCode, -1);
     EXPECT_EQ(files::readText(folder_ / "a.kbs"), "Dim x As Byte\n");
 }

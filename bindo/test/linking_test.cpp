@@ -80,3 +80,15 @@ TEST_F(Linking, SaysWhatIsWrong) {
     EXPECT_THAT(link({"-bpage.txt", "-onone/a.kpc"}), StartsWith("-3\nLinker error: "));
     EXPECT_THAT(link({"-d"}), StartsWith("-2\nKavor Linker v5.04.50 (x86)\n"));
 }
+
+TEST_F(Linking, NoOutputTakesThePlaceOfAnotherFile) {
+    compile("Sub Main()\nEnd Sub\n", "a.obj");
+    files::replace(folder / "page.txt", "text");
+    EXPECT_EQ(link({"a.obj", "-pa.obj"}),
+              "-3\nLinker error: unable to write 'a.obj': it is one of the files to link\n");
+    EXPECT_THAT(link({"a.obj", "-bpage.txt", "-o./page.txt"}), StartsWith("-3\nLinker error: unable to write"));
+    EXPECT_EQ(link({"a.obj", "-ox", "-p./x"}),
+              "-3\nLinker error: unable to write 'x': it is the program database too\n");
+    EXPECT_EQ(files::readText(folder / "page.txt"), "text");
+    EXPECT_EQ(link({"a.obj"}), "0\n");
+}

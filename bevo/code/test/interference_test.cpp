@@ -82,6 +82,28 @@ TEST(Interference, Texts) {
         });
 }
 
+TEST(Interference, VariablesNamedLikeConversions) {
+    expectAll("", {{"Dim val As Word\nDim str As String = \"12\"\nval = str\nstr = val + 1\nprint(str)", "13"}});
+}
+
+TEST(Interference, AGotoPastADim) {
+    expectAll("Sub past(way As Byte)\n"
+              "If way = 1 Then Goto behind\n"
+              "Dim s As String(3) = \"a\"\n"
+              "If way = 2 Then Goto behind\n"
+              "Dim t(2) As String(2)\n"
+              "behind:\n"
+              "Dim guard As Long = 77\n"
+              "s = s + \"bcdefgh\"\nt(way And 1) = s\nprint(s) print(t(way And 1)) print(guard)\n"
+              "End Sub\n"
+              "Sub soil()\nDim i As Byte\nDim all As String = \"zzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzzz\"\nEnd Sub",
+              {
+                  {"soil() past(0)", "abc ab 77"},
+                  {"soil() past(1)", "bcd bc 77"},
+                  {"soil() past(2)", "abc ab 77"},
+              });
+}
+
 TEST(Interference, Initialisation) {
     // Jumps, and temporaries whose memory a later variable must not find used; the same in two files.
     const std::string first = "Dim a As Long = 5\nDim more As Boolean = a > 4 And a < 6\nDim r As Real = a * 2\n"
