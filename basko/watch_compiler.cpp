@@ -136,8 +136,11 @@ private:
 
     void PushIdentifier() { com::check(program_.AddPushIdentifier(TakeName())); }
 
+    // True is a Boolean, so that Not True is False, as in a program.
     void PushConst() {
-        const Ref<IKvValue> value = kpp::MakeWatchConstant(types_, Take());
+        const TToken token = Take();
+        const Ref<IKvValue> value =
+            IsTruth(token) ? kpp::MakeWatchTruth(types_, token.integer) : kpp::MakeWatchConstant(types_, token);
         if (!value) ReportSyntaxError("unexpected token");
         com::check(program_.AddPushConst(value.get()));
     }

@@ -6,6 +6,8 @@
 #include "common/kpp/face/watch_constants.h"
 #include "common/model/methods.h"
 
+#include <functional>
+
 namespace kc {
 namespace {
 
@@ -18,16 +20,23 @@ public:
     }
 
     void ParseWatch() {
-        ParseExpression();
+        try {
+            ParseExpression();
+        } catch (const com::ComError&) {
+            HandOverFrom(0); // what was understood stays in the program
+            throw;
+        }
+        HandOverFrom(0);
         if (Peek() != tokenEnd) FailUnexpected();
     }
 
 private:
-    // a, b: both stay in the program, and the last is its result.
+    // a, b. A program has no step that drops a value, so a goes before all that still waits for its operator:
+    // "c + (a, b)" is a, c, b, Add.
     void ParseExpression() {
-        do
-            ParseAssignment();
-        while (Accept(','));
+        const size_t first = steps_.size();
+        for (ParseAssignment(); Accept(','); ParseAssignment())
+            HandOverFrom(first);
     }
 
     void ParseAssignment() {
@@ -45,7 +54,7 @@ private:
         ParseInner(&CWatchParser::ParseExpression);
         Expect(':');
         ParseInner(&CWatchParser::ParseConditional);
-        com::check(program_.AddConditionalOperator());
+        Emit(&IKvWatchProgram::AddConditionalOperator);
     }
 
     // a + b * c, as long as the operators bind at least so tightly. "&&" and "||" work on bits: their operands are
@@ -59,8 +68,10 @@ private:
             NextToken();
             ParseInfix(infix.precedence + 1);
             if (isLogical) CompareWithZero(EKvRelOp_Ne);
-            com::check(infix.kind == TInfixOperator::comparison ? program_.AddRelationalOperator(infix.relation)
-                                                                : program_.AddBinaryOperator(infix.operation));
+            if (infix.kind == TInfixOperator::comparison)
+                Emit(&IKvWatchProgram::AddRelationalOperator, infix.relation);
+            else
+                Emit(&IKvWatchProgram::AddBinaryOperator, infix.operation);
         }
     }
 
@@ -73,9 +84,9 @@ private:
         case '+': return ParseOperand();
         case '!': return ParseOperand(), CompareWithZero(EKvRelOp_Eq);
         case keywordSizeof:
-            com::check(program_.AddPreSizeofOperator());
+            Emit(&IKvWatchProgram::AddPreSizeofOperator);
             ParseOperand();
-            com::check(program_.AddSizeofOperator());
+            Emit(&IKvWatchProgram::AddSizeofOperator);
             return;
         case tokenIncrement: Refuse("pre-increment");
         case tokenDecrement: Refuse("pre-decrement");
@@ -85,7 +96,7 @@ private:
 
     void ParsePrefixed(EKvUnOp operation) {
         ParseOperand();
-        com::check(program_.AddUnaryOperator(operation));
+        Emit(&IKvWatchProgram::AddUnaryOperator, operation);
     }
 
     // From its operator on.
@@ -100,12 +111,12 @@ private:
             switch (Peek()) {
             case '[':
                 ParseEnclosed(']');
-                com::check(program_.AddBinaryOperator(EKvBinOp_Idx));
+                Emit(&IKvWatchProgram::AddBinaryOperator, EKvBinOp_Idx);
                 break;
-            case tokenArrow: com::check(program_.AddUnaryOperator(EKvUnOp_Indir)); [[fallthrough]];
+            case tokenArrow: Emit(&IKvWatchProgram::AddUnaryOperator, EKvUnOp_Indir); [[fallthrough]];
             case '.':
                 NextToken();
-                com::check(program_.AddMemberOperator(Bstr(Expect(tokenIdentifier).text.GetView())));
+                Emit(&IKvWatchProgram::AddMemberOperator, Bstr(Expect(tokenIdentifier).text.GetView()));
                 break;
             case '(': Refuse("call");
             case tokenIncrement: Refuse("post-increment");
@@ -118,7 +129,7 @@ private:
     void ParsePrimary() {
         switch (Peek()) {
         case '(': return ParseEnclosed(')');
-        case tokenIdentifier: com::check(program_.AddPushIdentifier(Bstr(GetToken().text.GetView()))); break;
+        case tokenIdentifier: Emit(&IKvWatchProgram::AddPushIdentifier, Bstr(GetToken().text.GetView())); break;
         case tokenInteger:
         case tokenReal:
         case tokenLiteral: PushConstant(GetToken()); break;
@@ -142,14 +153,24 @@ private:
         token.Decode();
         const Ref<IKvValue> value = kpp::MakeWatchConstant(types_, token);
         if (!value) FailUnexpected();
-        com::check(program_.AddPushConst(value.get()));
+        steps_.push_back([this, value] { return program_.AddPushConst(value.get()); });
     }
 
     void CompareWithZero(EKvRelOp relation) {
         kpp::TToken zero;
         zero.code = tokenInteger;
         PushConstant(zero);
-        com::check(program_.AddRelationalOperator(relation));
+        Emit(&IKvWatchProgram::AddRelationalOperator, relation);
+    }
+
+    template <class Method, class... Arguments> void Emit(Method add, Arguments... arguments) {
+        steps_.push_back([=, this] { return (program_.*add)(arguments...); });
+    }
+
+    void HandOverFrom(size_t first) {
+        for (const auto& step : std::span(steps_).subspan(first))
+            com::check(step());
+        steps_.resize(first);
     }
 
     int Peek() { return GetToken().code; }
@@ -170,6 +191,7 @@ private:
 
     IKvTypeMgr& types_;
     IKvWatchProgram& program_;
+    std::vector<std::function<HRESULT()>> steps_; // which the program has not got yet
     CNesting nesting_;
 };
 

@@ -121,9 +121,8 @@ TOperand CParser::ParsePrimary() {
     case tokenIdentifier: return LookupIdentifier(Consume());
     case tokenInteger: {
         const TToken& token = Consume();
-        const bool isTruth = text::sameName(token.spelling, "true") || text::sameName(token.spelling, "false");
         return {SimpleType(EKvType_Int16), nullptr,
-                TConstant{int64_t(uint32_t(token.integer)), isTruth ? TConstant::truth : TConstant::plain}};
+                TConstant{int64_t(uint32_t(token.integer)), IsTruth(token) ? TConstant::truth : TConstant::plain}};
     }
     case tokenReal: return {SimpleType(EKvType_Float), nullptr, TConstant{float(Consume().real)}};
     case tokenLiteral: return {StringType(UINT8_MAX), nullptr, TConstant{std::string(Consume().text)}};

@@ -30,7 +30,7 @@ TEST_F(Watches, AreEmittedInPostfixOrder) {
              {"not a and -+b <> 0", "a Not b Minus i16:0 Ne And"},
              {"32767 + 32768 + &h80000000 + 99999999999",
               "i16:32767 i32:32768 Add u32:2147483648 Add u32:4294967295 Add"},
-             {"TRUE = `A` * 1.5e-3", "i16:1 i16:65 float:0.0015 Mul Eq"},
+             {"TRUE = `A` * 1.5e-3", "bool:1 i16:65 float:0.0015 Mul Eq"},
              {"\"a\\n\"", "string3:0303615c6e"},
              {"!x$ + ~y", "!x$ ~y Add"},
              {"{66000}", "i32:66000 <u8> Addr Cast Indir"},

@@ -25,6 +25,8 @@ TEST_F(WatchCompiler, EmitsOperandsBeforeTheirOperator) {
     for (const Case& one : std::initializer_list<Case>{
              {"p->b[i + 1]", "p Indir .b i i16:1 Add Idx"},
              {"a.b /* c */, (d)", "a .b d"},
+             {"c + (a, b)", "a c b Add"},
+             {"t[i, j - 1, (k, l)] * sizeof(m, n)", "i j i16:1 Sub k m t l Idx PreSizeof n Sizeof Mul"},
              {"a - b - c * d / e % f", "a b Sub c d Mul e Div f Mod Sub"},
              {"a | b ^ c & d == e < f << g", "a b c d e f g Shl Lt Eq And Xor Or"},
              {"a >> b <= c > d >= e != f", "a b Shr c Le d Gt e Ge f Ne"},

@@ -16,6 +16,8 @@ static Ref<IKvValue> stringConstant(IKvTypeMgr& types, std::string_view characte
     return com::make<CKvValue>(com::call(types, &IKvTypeMgr::GetStringType, characters.size()).get(), bytes.data());
 }
 
+Ref<IKvValue> MakeWatchTruth(IKvTypeMgr& types, bool truth) { return simpleConstant(types, EKvType_Bool, &truth); }
+
 Ref<IKvValue> MakeWatchConstant(IKvTypeMgr& types, const TToken& token) {
     if (token.code == tokenLiteral) return stringConstant(types, token.text);
     if (token.code == tokenReal) {
