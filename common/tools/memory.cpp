@@ -13,8 +13,12 @@ void growInLargePieces() {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_TOP_PAD, piece);
-    void* first = malloc(1 << 20); // makes the heap take its first piece
-    const uintptr_t start = (uintptr_t(first) + hugePage - 1) / hugePage * hugePage;
+
+    // The heap takes its first piece for this. What lies before the first huge page is then set aside untouched.
+    constexpr size_t enough = 256 << 10, notesOfTheHeap = 64;
+    [[gnu::used]] static void* setAside = malloc(enough);
+    const uintptr_t first = uintptr_t(setAside),
+                    start = (first + enough + notesOfTheHeap + hugePage - 1) / hugePage * hugePage;
     madvise(reinterpret_cast<void*>(start), piece - hugePage, MADV_HUGEPAGE); // only advice: it may fail
-    free(first);
+    setAside = realloc(setAside, start - first);
 }
