@@ -2,6 +2,7 @@
 // BASIC language service fills, and its macros as "#define" lines. With #includepp only a file's directives are read.
 
 #include "cevo/compiler.h"
+#include "cevo/include_manager.h"
 #include "common/model/lists.h"
 #include "common/orx/io/mapping.h"
 #include "common/tools/directives.h"
@@ -90,16 +91,17 @@ void CCompiler::ParseBasicHeader(IKvModule& header, std::string_view path) {
         source = files::readText(path);
         parser = com::create<IKvParser>(CLSID_KvBasicParser);
     }));
+    const auto includeMgr = com::make<CKvIncludeMgr>(options_.includeDirectories);
     check(parser->put_Module(&header));
-    check(parser->put_IncludeMgr(includeMgr_.get()));
+    check(parser->put_IncludeMgr(includeMgr.get()));
     check(parser->put_CustomDefines(Bstr(definesText)));
     CheckHResult(parser->Parse(EKvParse_Module, Bstr(path), source.data(), source.size()));
 
     // The parser serves the editor too, and goes on behind what it doesn't understand.
-    const std::vector<Ref<IKvError>> errors = itemsOf(com::get(*parser, &IKvParser::get_ErrorList));
-    if (errors.empty()) return;
-    SetCompilerError(errorSyntax, markedText(source, *errors.front()));
-    kpp::SetNestedParseError({path, com::get(*errors.front(), &IKvError::get_Line)});
+    if (!includeMgr->firstError) return;
+    const auto& [file, error] = *includeMgr->firstError;
+    SetCompilerError(errorSyntax, markedText(files::exists(file) ? files::readText(file) : definesText, *error));
+    kpp::SetNestedParseError({std::string_view(file), com::get(*error, &IKvError::get_Line)});
     throw CompileError();
 }
 

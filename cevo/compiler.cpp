@@ -1,6 +1,5 @@
 #include "cevo/compiler.h"
 
-#include "cevo/include_manager.h"
 #include "common/c/scanner.h"
 #include "common/orx/io/mapping.h"
 #include "interfaces/celko.h"
@@ -20,7 +19,6 @@ bool CCompiler::Initialize(const TCompilerOptions& options) {
     packing = options.packing;
     for (const std::string& directory : options.includeDirectories)
         includeDirectories.InsertTail(directory);
-    includeMgr_ = com::make<CKvIncludeMgr>(options.includeDirectories);
 
     return Succeeds([&] {
         CheckHResult(com::getClassObject(CLSID_KvModule, moduleFactory_));

@@ -10,7 +10,6 @@
 #include "cevo/options.h"
 #include "common/c/tokens.h"
 #include "common/kpp/preprocessor.h"
-#include "interfaces/sybra.h"
 
 #include <unordered_set>
 
@@ -286,7 +285,6 @@ private:
 
     TCompilerOptions options_;
     Ref<IClassFactory> moduleFactory_;
-    Ref<IKvIncludeMgr> includeMgr_;
     Ref<IKvLangFormatter> formatter_;
     Ref<IKvModule> module_;
     std::vector<Ref<IKvModule>> basicHeaders_;

@@ -1,5 +1,5 @@
 #pragma once
-// Gives the BASIC parser the files that a BASIC header includes.
+// Gives the BASIC parser the files that a BASIC header includes, and learns from it what is wrong in any of them.
 
 #include "common/model/buffer.h"
 #include "common/model/file_name_list.h"
@@ -8,7 +8,7 @@
 
 namespace cevo {
 
-class CKvIncludeMgr final : public com::Object<IKvIncludeMgr> {
+class CKvIncludeMgr final : public com::Object<IKvIncludeMgr, IKvErrorSink> {
 public:
     explicit CKvIncludeMgr(const std::vector<std::string>& directories) {
         for (const std::string& directory : directories)
@@ -26,6 +26,18 @@ public:
         return com::guard(
             [&] { return returnObject<IKvBuffer>(com::make<CKvBuffer>(files::read(bstrUtf8(path))).get(), source); });
     }
+
+    HRESULT OnError(BSTR path, IKvError* error) override {
+        return com::guard([&] {
+            if (!firstError) firstError = {bstrUtf8(path), error};
+        });
+    }
+
+    struct TErrorInFile {
+        std::string path;
+        Ref<IKvError> error;
+    };
+    std::optional<TErrorInFile> firstError;
 
 private:
     const Ref<CKvFileNameList> directories_ = com::make<CKvFileNameList>();

@@ -19,10 +19,10 @@ Ref<IKvObjFile> CCompiler::CreateObjFile(std::string_view sourcePath, bool isHtm
 
         CheckHResult(com::guard([&] { file = com::create<IKvObjFile>(CLSID_KvObjFile); }));
         FillHeader(*file);
-        FillSections(*file);
         FillSourceInfo(*file, sourcePath);
         if (isHtml) AddPageFileEntry(*file, sourcePath);
         CheckHResult(module_->Save(file.get()));
+        FillSections(*file); // in the memory that saving has left
     });
     return isMade ? file : nullptr;
 }

@@ -1,6 +1,11 @@
 #include "cevo/test/workbench.h"
 
-using CommandLine = Workbench;
+class CommandLine : public Workbench {
+    process::Result start(const std::vector<std::string>& command) override {
+        return process::run(command, folder / "");
+    }
+};
+
 using testing::EndsWith, testing::HasSubstr, testing::MatchesRegex, testing::StartsWith;
 
 TEST_F(CommandLine, UsageWithoutArguments) {

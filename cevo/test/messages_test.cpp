@@ -1,4 +1,3 @@
-#include "cevo/driver.h"
 #include "cevo/errors.h"
 #include "cevo/test/workbench.h"
 
@@ -6,19 +5,6 @@ namespace {
 
 class Messages : public Workbench {
 protected:
-    // In this process: under the sanitizers, starting one takes longer than all else.
-    process::Result start(const std::vector<std::string>& command) override {
-        std::vector<const char*> arguments;
-        for (const std::string& argument : command)
-            arguments.push_back(argument.c_str());
-        const std::string before = files::currentFolder();
-        files::changeFolder(folder / "");
-        testing::internal::CaptureStdout();
-        const int exitCode = cevo::RunCompiler(int(arguments.size()), arguments.data());
-        files::changeFolder(before);
-        return {.exitCode = exitCode, .output = testing::internal::GetCapturedStdout()};
-    }
-
     struct Refusal {
         std::string source;
         std::string message; // behind "error C"
@@ -258,6 +244,12 @@ TEST_F(Messages, Headers) {
     });
     EXPECT_EQ(compile("#includeb \"bad.kbh\"\n"), "-2 bad.kbh(2) : error C1262: syntax error: 'Unheard'\n");
     EXPECT_EQ(compile("", {"-pbad.kbh"}), "-2 bad.kbh(2) : error C1262: syntax error: 'Unheard'\n");
+
+    write("outer.kbh", "Include \"sub/middle.kbh\"\nDeclare y As Later\n");
+    write("sub/middle.kbh", "\n\nInclude \"inner.kbh\"\n");
+    EXPECT_EQ(compile("", {"-pouter.kbh"}), "-2 sub/middle.kbh(3) : error C1262: syntax error: '\"inner.kbh\"'\n");
+    write("sub/inner.kbh", "\nConst B = 1 + Unknown\n");
+    EXPECT_EQ(compile("", {"-pouter.kbh"}), "-2 sub/inner.kbh(2) : error C1262: syntax error: 'Unknown'\n");
     EXPECT_EQ(compile("", {"-fhalf.kh"}), "-2 half.kh(2) : error C1002: expected ';' before 'EOF'\n");
 }
 

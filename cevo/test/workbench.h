@@ -1,8 +1,8 @@
 #pragma once
-// A folder in which the compiler is run as a program, with the test machine's platform as "p.kph".
+// A folder in which the compiler is run, with the test machine's platform as "p.kph".
 
+#include "cevo/test/in_process.h"
 #include "system/path.h"
-#include "system/process.h"
 #include "system/properties.h"
 #include "testing/locations.h"
 #include "testing/machine/program_machine.h"
@@ -26,7 +26,7 @@ protected:
         return text::format("%d %s", result.exitCode, shortened(result.output));
     }
     virtual process::Result start(const std::vector<std::string>& command) {
-        return process::run(command, folder / "");
+        return runCompilerInProcess(command, folder / "");
     }
 
     // From t.kc to t.obj.

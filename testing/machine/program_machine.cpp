@@ -353,7 +353,8 @@ std::string ProgramMachine::compile(const Source& source, const std::string& obj
         programPath(isC ? "cevo" : "bevo"), name, "-pplatform.kph", "-o" + object, text::format("-c%d", codeBits),
         text::format("-a%d", dataBits)};
     command.insert(command.end(), options.begin(), options.end());
-    const process::Result result = process::run(command, folder_ / "");
+    const process::Result result =
+        isC && runCCompiler ? runCCompiler(command, folder_ / "") : process::run(command, folder_ / "");
     if (isC && result.exitCode == 0) askLanguageService(folder_ / name, object);
     return result.exitCode && result.output.empty() ? text::format("[exit code %d]", result.exitCode) : result.output;
 }

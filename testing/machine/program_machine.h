@@ -2,6 +2,7 @@
 
 #include "common/pcode/machine.h"
 #include "interfaces/mofa.h"
+#include "system/process.h"
 #include "testing/temporary_folder.h"
 
 #include <initializer_list>
@@ -24,6 +25,9 @@ public:
     // The language is that of the sources that don't say theirs.
     ProgramMachine(int codeBits, int dataBits, Language language = Language::basic)
         : codeBits(codeBits), dataBits(dataBits), language_(language) {}
+
+    // For tests that have the C compiler in them, in place of starting it.
+    static inline process::Result (*runCCompiler)(const std::vector<std::string>& command, const std::string& folder);
 
     void addFile(const std::string& name, std::string_view text); // for the sources to include
 

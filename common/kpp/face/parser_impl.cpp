@@ -72,8 +72,11 @@ void IKvParserImpl::EndParse(const kpp::CPreProcessor& preprocessor) {
 }
 
 void IKvParserImpl::OnError(const kpp::TToken& token, std::string_view message) {
+    const auto error = com::make<CKvError>(token.pos.line, token.pos.column, token.length);
+    if (const auto sink = includeMgr.as<IKvErrorSink>())
+        com::check(sink->OnError(Bstr(token.pos.file.GetView()), error.get()));
     if (!IsInModuleFile(token)) return;
-    madeOnFirstUse(errorList).items.push_back(com::make<CKvError>(token.pos.line, token.pos.column, token.length));
+    madeOnFirstUse(errorList).items.push_back(error);
     if (!token.IsAtMarker()) return;
     FillQuickInfo(EKvQuickInfo_Text, token.pos, token.pos, token.length);
     quickInfo->scope = globalScope;

@@ -71,7 +71,7 @@ public:
     // Only what sources and modules define: settings and the language's own macros would outlive their cause.
     static void ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr& manager);
 
-    // Both count only in the module's own file. A message at the marker becomes the quick info.
+    // Both are listed only for the module's own file. A message at the marker becomes the quick info.
     void OnError(const kpp::TToken& token, std::string_view message);
     void OnError(const kpp::TToken& token, std::string_view format, const auto& value, const auto&... more) {
         OnError(token, text::format(format, value, more...));
