@@ -7,6 +7,7 @@
 #include "testing/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
+#include <sys/resource.h>
 
 // What basicProgram is for BASIC: ten lines for each function.
 static std::string cProgram(int functions) {
@@ -39,6 +40,9 @@ static void compile(benchmark::State& state, const char* compiler, const std::st
 
 static void functions(benchmark::State& state) {
     compile(state, "cevo", cProgram(int(state.range())));
+    rusage compilers{}; // of which this was the largest so far
+    getrusage(RUSAGE_CHILDREN, &compilers);
+    state.counters["MB"] = double(compilers.ru_maxrss) * 1024 / 1e6;
     state.counters["lines"] =
         benchmark::Counter(double(state.range() * 10), benchmark::Counter::kIsIterationInvariantRate);
 }

@@ -1,7 +1,7 @@
 // What the debugger does with a program database: loading it, and finding its way at each stop.
 
 #include "bench/basic_program.h"
-#include "bench/heap.h"
+#include "bench/peak_memory.h"
 #include "interfaces/modra.h"
 #include "system/process.h"
 #include "system/properties.h"
@@ -39,13 +39,12 @@ private:
 
 static void load(benchmark::State& state) {
     const Database database(int(state.range()));
-    const double before = megabytesInUse();
-    for (auto _ : state) {
-        const Ref<IKvModule> module = database.load();
-        state.counters["MB"] = megabytesInUse() - before;
-    }
+    const PeakMemory peak;
+    for (auto _ : state)
+        database.load();
+    state.counters["MB"] = peak.megabytes();
 }
-BENCHMARK(load)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(load)->Arg(10'000)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // From a breakpoint's line to its address, and from there to the line, the scope, a local and a global.
 static void lookUp(benchmark::State& state) {

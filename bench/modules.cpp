@@ -1,13 +1,9 @@
+#include "bench/peak_memory.h"
 #include "interfaces/modra.h"
 #include "system/properties.h"
 #include "system/text.h"
 
 #include <benchmark/benchmark.h>
-
-#include <fstream>
-
-#include <malloc.h>
-#include <unistd.h>
 
 using com::check;
 using com::get;
@@ -120,20 +116,13 @@ void fill(Filler& filler, const std::vector<Bstr>& names) {
         filler.addFunction(int(index), names[index]);
 }
 
-double bytesInUse() {
-    malloc_trim(0);
-    double mappedPages = 0, residentPages = 0;
-    std::ifstream("/proc/self/statm") >> mappedPages >> residentPages;
-    return residentPages * getpagesize();
-}
-
 void makeModule(benchmark::State& state) {
     const std::vector<Bstr> names = functionNames(state.range());
     for (auto _ : state) {
-        const double before = bytesInUse();
+        const PeakMemory peak;
         Filler filler;
         fill(filler, names);
-        state.counters["MB"] = (bytesInUse() - before) / 1e6;
+        state.counters["MB"] = peak.megabytes();
     }
 }
 BENCHMARK(makeModule)->Arg(10'000)->Unit(benchmark::kMillisecond);
@@ -144,15 +133,22 @@ void makeEmptyModule(benchmark::State& state) {
 }
 BENCHMARK(makeEmptyModule)->Unit(benchmark::kMicrosecond);
 
-// Asks about one function after the other, far apart.
+// Asks about functions all over the program, one after the other and far apart. The same hundred stay in the
+// processor's cache, as those of a small program do; with all of them, each question waits for the memory.
+void sizes(benchmark::internal::Benchmark* benchmark) {
+    benchmark->ArgNames({"", "asked"})->Args({100, 100})->Args({10'000, 100})->Args({10'000, 10'000});
+}
+
 template <class Question> void ask(benchmark::State& state, Question question) {
     const std::vector<Bstr> names = functionNames(state.range());
     Filler filler;
     fill(filler, names);
     filler.addLines(int(names.size()));
-    size_t index = 0;
+    const size_t asked = size_t(state.range(1)), distance = names.size() / asked;
+    size_t turn = 0;
     for (auto _ : state) {
-        index = (index + 7919) % names.size();
+        turn = (turn + 7919) % asked;
+        const size_t index = turn * distance;
         if (question(filler, LONG(index * 10 + 7), names[index]) != S_OK) state.SkipWithError("not found");
     }
 }
@@ -162,27 +158,27 @@ void findName(benchmark::State& state) {
         return filler.global->FindDeclNoCase(name, VARIANT_TRUE, Ref<IKvDecl>().put());
     });
 }
-BENCHMARK(findName)->Arg(100)->Arg(10'000);
+BENCHMARK(findName)->Apply(sizes);
 
 void findScope(benchmark::State& state) {
     ask(state, [](Filler& filler, LONG line, BSTR) {
         return filler.scopes->FindScopeBySrcPos(filler.path, line, 0, Ref<IKvScope>().put());
     });
 }
-BENCHMARK(findScope)->Arg(100)->Arg(10'000);
+BENCHMARK(findScope)->Apply(sizes);
 
 void findLineByNumber(benchmark::State& state) {
     ask(state, [](Filler& filler, LONG line, BSTR) {
         return filler.lines->FindLineInfoBySrcPos(filler.path, line, 0, Ref<IKvLineInfo>().put());
     });
 }
-BENCHMARK(findLineByNumber)->Arg(100)->Arg(10'000);
+BENCHMARK(findLineByNumber)->Apply(sizes);
 
 void findLineByAddress(benchmark::State& state) {
     ask(state, [](Filler& filler, LONG line, BSTR) {
         return filler.lines->FindLineInfoByAddress(line * 8, Ref<IKvLineInfo>().put());
     });
 }
-BENCHMARK(findLineByAddress)->Arg(100)->Arg(10'000);
+BENCHMARK(findLineByAddress)->Apply(sizes);
 
 }

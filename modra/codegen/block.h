@@ -20,6 +20,10 @@ public:
     bool hasReturn = false;
     bool isScratch = false; // made while emission was locked
 
+private:
+    bool isReachable_ = false;
+
+public:
     CKvCodeGenSection* section = nullptr; // null once that is cleared
     CKvBasicBlock* previous = nullptr;
     CKvBasicBlock* next = nullptr;
@@ -69,7 +73,6 @@ private:
     Sequence<CKvBasicBlock*> successors_;
     CKvTac* firstTac_ = nullptr;
     CKvTac* lastTac_ = nullptr;
-    bool isReachable_ = false;
 };
 
 // A client's argument: E_POINTER for null, E_INVALIDARG for another module's block.

@@ -59,7 +59,7 @@ void CKvCodeGenMgr::follow(CKvTac& tac) {
 
 void CKvCodeGenMgr::EmitAddress(CKvAddress& address) {
     CKvCodeGenSection& code = section();
-    address.fixups.create(code.fixupKind, code.offset());
+    address.fixups.add(memory(), {code.fixupKind, code.offset()});
     code.emit(address.value, address.kind == EKvAddress_Code ? module().codeAddressSize : module().dataAddressSize);
 }
 

@@ -148,7 +148,7 @@ void CKvRegisterMgr::loadLinkedPlace(FixupList& uses) {
     overwrite(EKvReg_A);
     CKvCodeGenSection& section = module().generator.section();
     section.emit(loadOpcode(EKvReg_A, widthOf(EKvReg_A), false) | Immediate);
-    uses.create(section.fixupKind, section.offset());
+    uses.add(memory(), {section.fixupKind, section.offset()});
     section.emit(0, widthOf(EKvReg_A));
 }
 

@@ -9,14 +9,8 @@
 
 namespace modra {
 
-CKvFixup& FixupList::create(EKvFixup kind, uint32_t offset) {
-    auto& fixup = owner().make<CKvFixup>(kind, offset);
-    add(&fixup);
-    return fixup;
-}
-
 CKvAddress::CKvAddress(Owner& owner, EKvAddress kind, Text tag)
-    : Part(owner), kind(kind), flags(kind == EKvAddress_Code ? MOFA_ADDR_CODE : 0), tag(tag), fixups(owner) {}
+    : Part(owner), kind(kind), flags(kind == EKvAddress_Code ? MOFA_ADDR_CODE : 0), tag(tag) {}
 
 bool CKvAddress::isDefined() const { return flags & MOFA_ADDR_DEFINED; }
 
@@ -77,10 +71,13 @@ HRESULT CKvAddress::get_Offset(ULONG_PTR offset, IKvAddress** result) {
     return com::guard([&] { return give(&at(uint32_t(offset)), result); });
 }
 
-HRESULT CKvAddress::get_FixupList(IKvFixupList** result) { return give(&fixups, result); }
+HRESULT CKvAddress::get_FixupList(IKvFixupList** result) { return giveFixups(owner(), fixups, result); }
 
 HRESULT CKvAddress::CreateFixup(EKvFixup fixupKind, ULONG_PTR offset, IKvFixup** result) {
-    return com::guard([&] { return giveIfWanted(&fixups.create(fixupKind, uint32_t(offset)), result); });
+    return com::guard([&] {
+        fixups.add(memory(), {fixupKind, uint32_t(offset)});
+        return result ? giveFixup(fixups.back(), result) : S_OK;
+    });
 }
 
 static bool isKind(EKvAddress kind) { return ULONG(kind) < EKvAddress__KindCount; }

@@ -1,27 +1,10 @@
 #pragma once
-// Addresses: the locations that code refers to, their names for the linker, and the places where they are written.
+// Addresses: the locations that code refers to, and their names for the linker.
 
+#include "modra/items/fixups.h"
 #include "modra/parts/list.h"
 
 namespace modra {
-
-class CKvFixup final : public Part<IKvFixup> {
-public:
-    CKvFixup(Owner& owner, EKvFixup kind, uint32_t offset) : Part(owner), kind(kind), offset(offset) {}
-
-    const EKvFixup kind;   // which image holds the reference
-    const uint32_t offset; // where in it
-
-    HRESULT get_Kind(EKvFixup* result) override { return returnValue(kind, result); }
-    HRESULT get_Address(ULONG_PTR* result) override { return returnValue(offset, result); }
-};
-
-// Of an address, or of a type with a run-time record.
-class FixupList final : public List<IKvFixupList, CKvFixup> {
-public:
-    using List::List;
-    CKvFixup& create(EKvFixup kind, uint32_t offset);
-};
 
 class CKvAddress final : public Part<IKvAddress> {
 public:

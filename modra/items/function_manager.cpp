@@ -53,6 +53,12 @@ CKvVariable& CKvFunctionMgr::createSlot(CKvFunction& function, EKvVariable kind,
     return slot;
 }
 
+void CKvFunctionMgr::makeRoom(size_t count) {
+    list.makeRoom(count);
+    byName_.makeRoom(memory(), count);
+    byAddress.makeRoom(memory(), count);
+}
+
 void CKvFunctionMgr::enter(CKvFunction& function) {
     list.add(&function);
     byName_.add(memory(), function.name, &function);

@@ -24,6 +24,7 @@ public:
     // With its address and the variables for its arguments and its result.
     CKvFunction& create(TextView name, CKvFunctionType& type);
     // Lists a function, and lets it be found by its name.
+    void makeRoom(size_t count);
     void enter(CKvFunction& function);
     CKvFunction* find(const Name& name) const { return byName_.find(name); }
     // What the platform declares for the generated code to call, or null.

@@ -1,6 +1,7 @@
 #include "modra/module/lines.h"
 
 #include "modra/module/module.h"
+#include "modra/parts/search.h"
 
 namespace modra {
 
@@ -61,14 +62,14 @@ void CKvLineInfoMgr::forgetPeaks() {
 }
 
 CKvLineInfo* CKvLineInfoMgr::findByAddress(uint32_t address) const {
-    const size_t count = std::ranges::upper_bound(addressPeaks_, address) - addressPeaks_.begin();
+    const size_t count = firstAbove(addressPeaks_, address) - addressPeaks_.begin();
     return count ? list_[count - 1] : nullptr;
 }
 
 CKvLineInfo* CKvLineInfoMgr::findByLine(TextView path, LONG line) const {
     const LinePeaks* peaks = linePeaks_.find(path);
     if (!peaks || peaks->empty()) return nullptr;
-    return list_[std::ranges::lower_bound(peaks->begin(), peaks->end() - 1, line, {}, &LinePeak::line)->record];
+    return list_[std::min(firstAbove(*peaks, int64_t(line) - 1, &LinePeak::line), &peaks->back())->record];
 }
 
 HRESULT CKvLineInfoMgr::Clear() {

@@ -53,7 +53,7 @@ public:
 private:
     friend class CKvLineInfo;
 
-    // Neither lines nor addresses need ascend, but the highest one so far does, and so can be searched by halves: the
+    // Neither lines nor addresses need ascend, but the highest one so far does, and so can be searched: the
     // first record that exceeds a number is the first whose peak does.
     struct LinePeak {
         LONG line;

@@ -19,9 +19,12 @@ public:
     // Not cleared; aligned for a pointer.
     void* allocate(size_t size) {
         size = (size + alignment - 1) / alignment * alignment;
-        if (size > size_t(end_ - free_) || size >= large) return allocateInNewBlock(size);
+        if (size > size_t(end_ - free_) || (size >= large && !isReserved_)) return allocateInNewBlock(size);
         return std::exchange(free_, free_ + size);
     }
+
+    // For one who is about to allocate so much, in arrays that won't be outgrown: all of it comes in huge pages.
+    void reserve(size_t size);
 
     // An object that lives as long as the arena. Most have nothing to destroy, and cost nothing at the end.
     template <class T, class... Arguments> T& make(Arguments&&... arguments) {
@@ -48,10 +51,11 @@ public:
 
 private:
     static constexpr size_t alignment = alignof(void*);
-    static constexpr size_t large = 64 << 10; // always gets a block of its own
+    static constexpr size_t large = 64 << 10; // gets a block of its own, unless there is a reserved one
 
     struct Block {
         Block* previous;
+        size_t size;
     };
     struct Cleanup {
         Cleanup* previous;
@@ -59,12 +63,15 @@ private:
         void (*destroy)(void*);
     };
 
+    static Block* takeBlock(size_t size);
+    static void freeBlocks(Block*& last);
     void* allocateInNewBlock(size_t size);
     char* addBlock(size_t size);
     void retireBlockAt(const void* start);
 
     char* free_ = nullptr;
     char* end_ = nullptr;
+    bool isReserved_ = false; // the current block
     size_t nextBlockSize_ = 8 << 10;
     Block* blocks_ = nullptr;
     Block* retired_ = nullptr;

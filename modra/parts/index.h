@@ -18,19 +18,22 @@ public:
     };
 
     void add(Arena& memory, uint32_t hash, Payload payload) {
-        const bool grows = entries_.size() == entries_.capacity();
-        uint32_t* buckets = nullptr;
-        if (grows && entries_.size() >= few)
-            buckets = static_cast<uint32_t*>(memory.allocate(sizeof(uint32_t) * 2 * entries_.capacity()));
+        makeRoom(memory, 1);
         entries_.add(memory, {hash, entries_.size(), payload});
-        if (buckets) {
-            buckets_ = buckets;
-            emptyBuckets();
-            for (uint32_t index = 0; index < entries_.size(); ++index)
-                chain(index);
-        } else if (buckets_) {
-            chain(entries_.size() - 1);
-        }
+        if (buckets_) chain(entries_.size() - 1);
+    }
+
+    void makeRoom(Arena& memory, size_t count) {
+        const size_t before = entries_.capacity(), capacity = entries_.capacityFor(count);
+        if (capacity == before) return;
+        void* buckets = capacity > few ? memory.allocate(sizeof(uint32_t) * capacity) : nullptr;
+        entries_.makeRoom(memory, count);
+        if (!buckets) return;
+        memory.retire(buckets_, sizeof(uint32_t) * before);
+        buckets_ = static_cast<uint32_t*>(buckets);
+        emptyBuckets();
+        for (uint32_t index = 0; index < entries_.size(); ++index)
+            chain(index);
     }
 
     template <class Test> const Payload* find(uint32_t hash, Test isWanted) const {
@@ -67,6 +70,7 @@ private:
 template <class T> class NameIndex {
 public:
     void add(Arena& memory, Text name, T* part) { chains_.add(memory, Name(name).hash(), {name, part}); }
+    void makeRoom(Arena& memory, size_t count) { chains_.makeRoom(memory, count); }
     T* find(const Name& name) const {
         const Named* found = chains_.find(name.hash(), [&](const Named& entry) { return name.matches(entry.name); });
         return found ? found->part : nullptr;
@@ -112,6 +116,7 @@ private:
 template <class T> class NumberIndex {
 public:
     void add(Arena& memory, uint32_t number, T* part) { chains_.add(memory, number, part); }
+    void makeRoom(Arena& memory, size_t count) { chains_.makeRoom(memory, count); }
     T* find(uint32_t number) const {
         T* const* found = chains_.find(number, [](T*) { return true; });
         return found ? *found : nullptr;

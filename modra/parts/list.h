@@ -6,7 +6,7 @@ namespace modra {
 
 template <class Face, class Item> Item* itemFaceOf(HRESULT (Face::*head)(Item**));
 
-// A list that is a member of its part: List<IKvScopeList, CKvScope> children{owner};
+// A list that is a member of its part: List<IKvDeclList, CKvDecl> decls{owner};
 // T may be incomplete in a header whose class has its constructor in the source file.
 template <class Face, class T> class List : public Part<Face> {
     using Item = std::remove_pointer_t<decltype(itemFaceOf(&Face::get_Head))>;

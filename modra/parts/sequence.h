@@ -32,7 +32,10 @@ public:
     }
     // For a number that is known: an array that is outgrown stays in the arena.
     void makeRoom(Arena& memory, size_t count) {
-        if (size_ + count > capacity_) grow(memory, std::max(size_ + count, size_t(size_) * 2));
+        if (size_ + count > capacity_) grow(memory, capacityFor(count));
+    }
+    size_t capacityFor(size_t count) const {
+        return size_ + count > capacity_ ? std::max(size_ + count, size_t(size_) * 2) : capacity_;
     }
     void removeLast() { --size_; }
     void clear() { size_ = 0; }

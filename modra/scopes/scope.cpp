@@ -10,17 +10,35 @@ namespace modra {
 
 CKvScope::CKvScope(Owner& owner, CKvScope* parent, const Place& place)
     : Part(owner), parent(parent), function(parent ? parent->function : nullptr), level(parent ? parent->level + 1 : 0),
-      begin(owner, place), end(owner, place), children(owner), variables(owner), decls(owner) {}
+      begin(owner, place), end(owner, place), variables(owner), decls(owner) {}
+
+CKvScope::Details& CKvScope::details() { return details_ ? *details_ : *(details_ = &memory().make<Details>()); }
+
+std::span<CKvScope*> CKvScope::children() const {
+    return details_ ? std::span(details_->children.begin(), details_->children.end()) : std::span<CKvScope*>();
+}
+
+void CKvScope::makeRoomForDecls(size_t count) {
+    decls.makeRoom(count);
+    details().declsByName.makeRoom(memory(), count);
+}
+
+void CKvScope::makeRoomForVariables(size_t count) {
+    makeRoomForDecls(count);
+    variables.makeRoom(count);
+    details().variablesByAddress.makeRoom(memory(), count);
+    if (function) function->locals.makeRoom(count);
+}
 
 // An imported scope stays as it is: others may be searching it, and it may outlive the declaration.
 void CKvScope::addDecl(CKvDecl& decl) {
     if (!owner().hold(decl.owner())) return;
     decls.add(&decl);
-    declsByName_.add(memory(), decl.item.name, &decl);
+    details().declsByName.add(memory(), decl.item.name, &decl);
     auto* variable = decl.item.as<CKvVariable>();
     if (!variable || decl.kind != EKvDecl_Definition) return;
     if (function && variable->type) function->addLocal(*variable);
-    if (variable->hasPlace()) variablesByAddress_.add(memory(), variable->address->value, variable);
+    if (variable->hasPlace()) details().variablesByAddress.add(memory(), variable->address->value, variable);
 }
 
 CKvDecl* CKvScope::find(const Name& name) const {
@@ -31,7 +49,8 @@ CKvDecl* CKvScope::find(const Name& name) const {
 
 CKvVariable* CKvScope::findVariable(uint32_t address, bool outwards) const {
     for (const CKvScope* scope = this; scope; scope = outwards ? scope->parent : nullptr)
-        if (CKvVariable* variable = scope->variablesByAddress_.find(address)) return variable;
+        if (CKvVariable* variable = scope->details_ ? scope->details_->variablesByAddress.find(address) : nullptr)
+            return variable;
     return nullptr;
 }
 
@@ -41,27 +60,35 @@ HRESULT CKvScope::get_Level(ULONG_PTR* result) { return returnValue(level, resul
 HRESULT CKvScope::get_Context(VARIANT* result) {
     if (!result) return com::fail(E_POINTER);
     result->vt = VT_EMPTY;
-    return context_ ? VariantCopy(result, context_) : S_OK;
+    return details_ && details_->context ? VariantCopy(result, details_->context) : S_OK;
 }
 
 HRESULT CKvScope::put_Context(VARIANT context) {
-    if (!context_ && context.vt == VT_EMPTY) return S_OK;
     return com::guard([&] {
-        if (!context_) context_ = &memory().make<Variant>();
-        return VariantCopy(context_, &context);
+        Variant*& kept = details().context;
+        if (!kept) kept = &memory().make<Variant>();
+        return VariantCopy(kept, &context);
     });
 }
 
 HRESULT CKvScope::get_Begin(IKvSrcAnchor** result) { return give(&begin, result); }
 HRESULT CKvScope::get_End(IKvSrcAnchor** result) { return give(&end, result); }
 HRESULT CKvScope::get_Parent(IKvScope** result) { return give(parent, result); }
-HRESULT CKvScope::get_ChildList(IKvScopeList** result) { return give(&children, result); }
 HRESULT CKvScope::get_Function(IKvFunction** result) { return give(function, result); }
 HRESULT CKvScope::put_Function(IKvFunction* argument) {
     return com::guard([&] { relink(owner(), function, own(argument)); });
 }
 HRESULT CKvScope::get_VariableList(IKvVariableList** result) { return give(&variables, result); }
 HRESULT CKvScope::get_DeclList(IKvDeclList** result) { return give(&decls, result); }
+
+HRESULT CKvScope::get_ChildList(IKvScopeList** result) {
+    return com::guard([&] {
+        auto list = com::make<CKvListRefT<IKvScopeList, IKvScope>>();
+        for (CKvScope* child : children())
+            list->items.emplace_back(child);
+        return give(list.get(), result);
+    });
+}
 
 HRESULT CKvScope::get_DeclListEx(EKvSrcItem kind, IKvDeclList** result) {
     if (ULONG(kind) >= EKvSrcItem__KindCount) return returnObject<IKvDeclList>(nullptr, result);

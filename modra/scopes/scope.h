@@ -3,6 +3,8 @@
 
 #include "modra/scopes/declaration.h"
 
+#include <span>
+
 namespace modra {
 
 class CKvFunction;
@@ -32,13 +34,18 @@ public:
     uint32_t saveIndex = KV_NONE;
     CKvSrcAnchor begin;
     CKvSrcAnchor end;
-    List<IKvScopeList, CKvScope> children; // in the order of their code; filled by loading
     List<IKvVariableList, CKvVariable> variables;
     List<IKvDeclList, CKvDecl> decls;
 
+    // In the order of their code; filled by loading.
+    std::span<CKvScope*> children() const;
+    void addChild(CKvScope& child) { details().children.add(memory(), &child); }
+
+    void makeRoomForDecls(size_t count);
+    void makeRoomForVariables(size_t count);
     void addDecl(CKvDecl& decl);
     // The latest declaration of the name in this scope alone.
-    CKvDecl* findHere(const Name& name) const { return declsByName_.find(name); }
+    CKvDecl* findHere(const Name& name) const { return details_ ? details_->declsByName.find(name) : nullptr; }
     // From here outwards, and on through the imported modules.
     CKvDecl* find(const Name& name) const;
     CKvVariable* findVariable(uint32_t address, bool outwards) const;
@@ -63,11 +70,17 @@ public:
     HRESULT FindVariableByAddress(ULONG_PTR address, VARIANT_BOOL traverseUp, IKvVariable** result) override;
 
 private:
+    // Most blocks have none of these.
+    struct Details {
+        NameIndex<CKvDecl> declsByName;
+        NumberIndex<CKvVariable> variablesByAddress;
+        Sequence<CKvScope*> children;
+        Variant* context = nullptr;
+    };
+    Details& details();
     HRESULT giveDecl(const Name& name, bool outwards, IKvDecl** result) const;
 
-    NameIndex<CKvDecl> declsByName_;
-    NumberIndex<CKvVariable> variablesByAddress_;
-    Variant* context_ = nullptr; // few scopes get one
+    Details* details_ = nullptr;
 };
 inline CKvScope* own(IKvScope* scope) { return static_cast<CKvScope*>(scope); }
 

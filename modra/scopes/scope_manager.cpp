@@ -1,6 +1,7 @@
 #include "modra/scopes/scope_manager.h"
 
 #include "modra/parts/links.h"
+#include "modra/parts/search.h"
 
 namespace modra {
 
@@ -47,16 +48,16 @@ CKvScope& CKvScopeMgr::addChild(CKvScope& parent, const Place& begin, const Plac
     auto& scope = owner().make<CKvScope>(&parent, begin);
     scope.end.position.moveTo(end);
     list.add(&scope);
-    parent.children.add(&scope);
+    parent.addChild(scope);
     return scope;
 }
 
 CKvScope* CKvScopeMgr::findByAddress(uint32_t address) const {
     CKvScope* scope = global();
     while (scope) {
-        CKvScope** child = std::ranges::upper_bound(scope->children, address, {},
-                                                    [](const CKvScope* child) { return child->end.address; });
-        if (child == scope->children.end() || address < (*child)->begin.address) break;
+        const std::span<CKvScope*> children = scope->children();
+        CKvScope** child = firstAbove(children, address, [](const CKvScope* child) { return child->end.address; });
+        if (child == std::to_address(children.end()) || address < (*child)->begin.address) break;
         scope = *child;
     }
     return scope;
@@ -66,8 +67,8 @@ CKvScope* CKvScopeMgr::findByAddress(uint32_t address) const {
 CKvScope* CKvScopeMgr::findByPlace(const Place& place) const {
     const CKvScopeFile* file = files_.find(place.path);
     if (!file) return nullptr;
-    const Point point{place.line, place.col};
-    const Beginning* behind = std::ranges::upper_bound(*file, point, {}, &Beginning::point);
+    const Point point = pointOf(place);
+    const Beginning* behind = firstAbove(*file, point, &Beginning::point);
     if (behind == file->begin()) return nullptr;
     for (CKvScope* scope = behind[-1].scope; scope->parent; scope = scope->parent) {
         const TextView path = scope->begin.position.path();

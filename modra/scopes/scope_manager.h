@@ -41,18 +41,17 @@ public:
     HRESULT FindScopeBySrcPos(BSTR path, LONG line, LONG col, IKvScope** result) override;
 
 private:
-    struct Point {
-        LONG line;
-        LONG col;
-        auto operator<=>(const Point&) const = default;
-    };
+    using Point = int64_t; // line and column as one number, in the order of the text
     struct Beginning {
         Point point;
         CKvScope* scope;
     };
     using CKvScopeFile = Sequence<Beginning>; // ascending
 
-    static Point pointOf(const CKvSrcAnchor& anchor) { return {anchor.position.line(), anchor.position.col()}; }
+    static Point pointOf(const Place& place) { return (Point(place.line) << 32) + (Point(place.col) - INT32_MIN); }
+    static Point pointOf(const CKvSrcAnchor& anchor) {
+        return pointOf({{}, anchor.position.line(), anchor.position.col()});
+    }
 
     void openGlobalScope();
     void enterInItsFile(CKvScope& scope);

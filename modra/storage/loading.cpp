@@ -26,7 +26,7 @@ template <class T> T& element(const std::vector<T*>& table, DWORD index, const c
 class ModuleReader {
 public:
     ModuleReader(CKvModule& module, const container::File& file)
-        : module_(module), file_(file), globalScope_(required(module.scopes.global())) {}
+        : module_(module), file_(file, module.memory()), globalScope_(required(module.scopes.global())) {}
 
     void read() {
         makeRoom();
@@ -38,16 +38,17 @@ public:
         readObjects(types);
         linkCalls();
         readScopes();
+        makeRoomInScopes();
         readVariables(types);
         readFiles(MOFA_SECTION_RES_FILE_DIR, EKvResFile_Res);
         readFiles(MOFA_SECTION_LIB_FILE_DIR, EKvResFile_Lib);
         readNames(MOFA_SECTION_INC_NAME_DIR, module_.files.includeNames);
         readNames(MOFA_SECTION_LIB_NAME_DIR, module_.files.libraryNames);
         readLines();
+        module_.memory().freeRetired();
     }
 
 private:
-    Text name(DWORD symbol) { return module_.text(file_.name(symbol)); }
     // A file tells neither where an item was declared nor in which language.
     void declare(SrcItem& item, CKvScope& scope) {
         module_.decls.create(EKvDecl_Definition, EKvLang_Basic, item, &scope);
@@ -66,6 +67,7 @@ private:
     void linkCalls();
     void readScopes();
     Place place(const MOFA_SRC_POS& position);
+    void makeRoomInScopes();
     void readVariables(TypeReader& types);
     void readFiles(MOFA_SECTIONS section, EKvResFile kind);
     void readNames(MOFA_SECTIONS section, KeptFileNames& names);
@@ -88,28 +90,47 @@ private:
 
 // The sizes of the sections tell how many records there are at most.
 void ModuleReader::makeRoom() {
+    constexpr size_t memoryForEachByte = 9; // of the tables, in usual programs
+    size_t tables = 0;
+    for (MOFA_SECTIONS section :
+         {MOFA_SECTION_ADDRESSES, MOFA_SECTION_SCOPES, MOFA_SECTION_VARIABLES, MOFA_SECTION_LINE_INFO})
+        tables += file_.bytes(section).size();
+    module_.memory().reserve(tables * memoryForEachByte);
+
     const size_t functions = file_.bytes(MOFA_SECTION_FUNCTIONS).size() / sizeof(MOFA_FUNCTION_ENTRY) +
                              file_.bytes(MOFA_SECTION_SYSCALLS).size() / sizeof(MOFA_SYSCALL_ENTRY);
     const size_t objects = file_.bytes(MOFA_SECTION_OBJECTS).size() / sizeof(MOFA_OBJECT_ENTRY);
     const size_t variables = file_.bytes(MOFA_SECTION_VARIABLES).size() / sizeof(MOFA_VARIABLE_ENTRY);
-    module_.addresses.list.makeRoom(file_.bytes(MOFA_SECTION_ADDRESSES).size() / sizeof(MOFA_ADDRESS_ENTRY));
-    module_.scopes.list.makeRoom(file_.bytes(MOFA_SECTION_SCOPES).size() / sizeof(MOFA_SCOPE_ENTRY));
+    const size_t addresses = file_.bytes(MOFA_SECTION_ADDRESSES).size() / sizeof(MOFA_ADDRESS_ENTRY);
+    const size_t scopes = file_.bytes(MOFA_SECTION_SCOPES).size() / sizeof(MOFA_SCOPE_ENTRY);
+    addresses_.reserve(addresses);
+    scopes_.reserve(scopes);
+    module_.addresses.list.makeRoom(addresses);
+    module_.scopes.list.makeRoom(scopes);
     module_.lines.makeRoom(file_.bytes(MOFA_SECTION_LINE_INFO).size() / sizeof(MOFA_LINE_INFO_ENTRY));
+    module_.functions.makeRoom(functions);
+    globalScope_.makeRoomForDecls(functions + objects);
     module_.variables.list.makeRoom(variables);
     module_.decls.list.makeRoom(functions + objects + variables);
 }
 
 // An address comes back with its value and its uses, but without its flags and its parent.
 void ModuleReader::readAddresses() {
+    size_t codeCount = 0;
     file_.forEach<MOFA_ADDRESS_ENTRY>(MOFA_SECTION_ADDRESSES, "an address", [&](const auto& entry, ByteReader& reader) {
         const bool isCode = entry.m_Flags & MOFA_ADDR_CODE;
-        CKvAddress& address = module_.addresses.create(isCode ? EKvAddress_Code : EKvAddress_Data, name(entry.m_dwTag));
+        CKvAddress& address =
+            module_.addresses.create(isCode ? EKvAddress_Code : EKvAddress_Data, file_.name(entry.m_dwTag));
         address.flags = 0;
         address.value = entry.m_dwAddress;
-        ReadFixups(address.fixups, reader, entry.m_nRefCount);
-        if (isCode) module_.addresses.codeByValue.add(module_.memory(), address.value, &address);
+        ReadFixups(module_.memory(), address.fixups, reader, entry.m_nRefCount);
+        codeCount += isCode;
         addresses_.push_back(&address);
     });
+    NumberIndex<CKvAddress>& byValue = module_.addresses.codeByValue;
+    byValue.makeRoom(module_.memory(), codeCount);
+    for (CKvAddress* address : addresses_)
+        if (address->kind == EKvAddress_Code) byValue.add(module_.memory(), address->value, address);
 }
 
 void ModuleReader::readReadOnlyData() {
@@ -119,7 +140,7 @@ void ModuleReader::readReadOnlyData() {
             refuseFile("read-only data lies outside its section", E_INVALIDARG);
         CKvRData& data = module_.constants.createRData();
         data.value.assign(nullptr, all.subspan(entry.m_dwData, entry.m_dwSize));
-        ReadFixups(data.address.fixups, reader, entry.m_nRefCount);
+        ReadFixups(module_.memory(), data.address.fixups, reader, entry.m_nRefCount);
     };
     file_.forEach<MOFA_RDATA_DIR_ENTRY>(MOFA_SECTION_RDATA_DIR, "an entry of read-only data", read);
 }
@@ -130,7 +151,7 @@ CKvTypeRoot& ModuleReader::anyFunctionType(EKvCallConv convention) {
 }
 
 CKvFunction& ModuleReader::createFunction(DWORD symbol, CKvTypeRoot& type) {
-    CKvFunction& function = module_.make<CKvFunction>(name(symbol), &type);
+    CKvFunction& function = module_.make<CKvFunction>(file_.name(symbol), &type);
     module_.functions.enter(function);
     declare(function, globalScope_);
     functions_.push_back(&function);
@@ -184,7 +205,7 @@ CKvProperty& ModuleReader::createProperty(const MOFA_PROPERTY_ENTRY& entry, CKvT
 
     CKvFunction* getter = createAccessor(u"get", type->getter(), entry.m_nSyscallGet);
     CKvFunction* setter = createAccessor(u"set", type->setter(), entry.m_nSyscallSet);
-    CKvProperty& property = module_.make<CKvProperty>(name(entry.m_dwName), type, getter, setter);
+    CKvProperty& property = module_.make<CKvProperty>(file_.name(entry.m_dwName), type, getter, setter);
     module_.functions.properties.add(&property);
     return property;
 }
@@ -241,6 +262,16 @@ bool isUsed(const CKvVariable& variable) {
     return variable.address && variable.address->fixups.size() > (variable.type->hasConstructor() ? 1 : 0);
 }
 
+// Lists that grow by doubling would leave as much behind as they hold.
+void ModuleReader::makeRoomInScopes() {
+    std::vector<uint32_t> counts(scopes_.size());
+    file_.forEach<MOFA_VARIABLE_ENTRY>(MOFA_SECTION_VARIABLES, "a variable", [&](const auto& entry, ByteReader&) {
+        if (entry.m_dwOwnerScope < counts.size()) ++counts[entry.m_dwOwnerScope];
+    });
+    for (size_t index = 0; index < counts.size(); ++index)
+        if (counts[index]) scopes_[index]->makeRoomForVariables(counts[index]);
+}
+
 void ModuleReader::readVariables(TypeReader& types) {
     file_.forEach<MOFA_VARIABLE_ENTRY>(MOFA_SECTION_VARIABLES, "a variable", [&](const auto& entry, ByteReader&) {
         const bool isGlobal = entry.m_dwOwnerScope == MOFA_NONE;
@@ -249,7 +280,7 @@ void ModuleReader::readVariables(TypeReader& types) {
         CKvTypeRoot* type = &types.ReadDataType(entry.m_DataType);
         if (entry.m_Flags & MOFA_VAR_BYREF) type = &type->modify(EKvModifyType_Reference);
 
-        CKvVariable& variable = module_.make<CKvVariable>(kindOf(entry), name(entry.m_dwName), type, &scope);
+        CKvVariable& variable = module_.make<CKvVariable>(kindOf(entry), file_.name(entry.m_dwName), type, &scope);
         variable.isStatic = entry.m_Flags & MOFA_VAR_STATIC;
         if (entry.m_dwAddress != MOFA_NONE)
             variable.address = &element(addresses_, entry.m_dwAddress, "a variable has an address that is not there");

@@ -26,13 +26,13 @@ HRESULT takeName(std::optional<std::string>& name, BSTR argument) {
     return com::guard([&] { name = text::narrow(terminatedText(argument)); });
 }
 
-std::vector<BYTE> readFile(const std::string& path) {
+std::span<const BYTE> readFile(const std::string& path, Arena& memory) {
     std::optional<files::Input> input;
     try {
         input.emplace(path);
-        std::vector<BYTE> bytes(input->size());
-        bytes.resize(input->read(0, bytes));
-        return bytes;
+        const size_t size = input->size();
+        const std::span bytes(static_cast<BYTE*>(memory.allocate(size)), size);
+        return bytes.first(input->read(0, bytes));
     } catch (const errors::SystemError& error) {
         if (!input) ThrowError(error.code(), "cannot open file '%S'", path);
         ThrowError(errors::invalidData, "cannot read file '%S'", path);
@@ -99,7 +99,8 @@ HRESULT CKvObjFile::Load(BSTR path) {
 
 void CKvObjFile::load(const std::string& path) {
     clear();
-    const std::vector<BYTE> bytes = readFile(path);
+    Arena scratch;
+    const std::span<const BYTE> bytes = readFile(path, scratch);
     ByteReader reader(bytes);
     const auto stored = reader.read<MOFA_HEADER>();
     refuseDefect(reader.failed() ? container::Diagnosis{container::Defect::tooSmall} : content.load(bytes), path);

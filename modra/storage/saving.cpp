@@ -35,6 +35,7 @@ public:
     uint32_t indexOf(const T* part) const {
         return part && part->saveIndex < parts_.size() && parts_[part->saveIndex] == part ? part->saveIndex : KV_NONE;
     }
+    size_t size() const { return parts_.size(); }
     auto begin() const { return parts_.begin(); }
     auto end() const { return parts_.end(); }
 
@@ -102,6 +103,7 @@ void ModuleWriter::writeScopes() {
     scopes_.choose(module_.scopes.list, [](const CKvScope& scope) {
         return scope.parent && (scope.function || !scope.decls.empty() || !scope.variables.empty());
     });
+    file_.makeRoom<MOFA_SCOPE_ENTRY>(MOFA_SECTION_SCOPES, scopes_.size());
     for (const CKvScope* scope : scopes_)
         file_.append(MOFA_SECTION_SCOPES, MOFA_SCOPE_ENTRY{anchor(scope->begin), anchor(scope->end)});
 }
@@ -136,6 +138,7 @@ void ModuleWriter::writeVariables(TypeWriter& types) {
     variables.choose(module_.variables.list, [&](const CKvVariable& variable) {
         return variable.isNeeded() && addresses_.indexOf(variable.address) != KV_NONE;
     });
+    file_.makeRoom<MOFA_VARIABLE_ENTRY>(MOFA_SECTION_VARIABLES, variables.size());
     for (const CKvVariable* variable : variables) {
         const BYTE flags = flagIf(variable->variableKind == EKvVariable_Arg, MOFA_VAR_ARGUMENT) |
                            flagIf(variable->variableKind == EKvVariable_Temp, MOFA_VAR_TEMP) |

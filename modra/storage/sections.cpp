@@ -4,14 +4,16 @@ namespace modra {
 
 void refuseFile(std::string_view reason, LONG code) { ThrowError(code, "%s", reason); }
 
-SectionReader::SectionReader(const container::File& file)
-    : file_(file), names_(std::make_unique_for_overwrite<char16_t[]>(bytes(MOFA_SECTION_SYMBOLS).size())) {}
+Text SectionReader::name(DWORD symbol) {
+    if (symbol == MOFA_NONE) return {};
+    Symbol& recent = recent_[symbol % std::size(recent_)];
+    if (recent.offset == symbol) return recent.name;
 
-std::u16string_view SectionReader::name(DWORD symbol) {
-    if (symbol == MOFA_NONE) return u"";
     const std::optional<std::string_view> narrow = file_.symbol(symbol);
     if (!narrow) refuseFile("a name lies outside the symbols", E_INVALIDARG);
-    return {&names_[symbol], text::widenTo(&names_[symbol], *narrow)};
+    widened_.resize(std::max(widened_.size(), narrow->size()));
+    recent = {symbol, Text(memory_, TextView(widened_.data(), text::widenTo(widened_.data(), *narrow)))};
+    return recent.name;
 }
 
 }

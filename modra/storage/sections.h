@@ -4,8 +4,7 @@
 #include "common/container/file.h"
 #include "common/container/records.h"
 #include "common/model/methods.h"
-
-#include <memory>
+#include "modra/parts/text.h"
 
 namespace modra {
 
@@ -14,11 +13,11 @@ namespace modra {
 
 class SectionReader {
 public:
-    explicit SectionReader(const container::File& file);
+    SectionReader(const container::File& file, Arena& memory) : file_(file), memory_(memory) {}
 
     std::span<const BYTE> bytes(MOFA_SECTIONS section) const { return file_.bytes(section); }
-    // Empty for MOFA_NONE. The text lives as long as the reader.
-    std::u16string_view name(DWORD symbol);
+    // Empty for MOFA_NONE. The text lies in the arena, where the many variables called "i" share one.
+    Text name(DWORD symbol);
 
     // Hands each record to `use`, with the reader for what follows it (see container::readList).
     template <class Record, class Use> void forEach(MOFA_SECTIONS section, const char* recordName, Use&& use) const {
@@ -27,8 +26,15 @@ public:
     }
 
 private:
+    struct Symbol {
+        DWORD offset = MOFA_NONE;
+        Text name;
+    };
+
     const container::File& file_;
-    std::unique_ptr<char16_t[]> names_; // each where it lies in SYMBOLS
+    Arena& memory_;
+    Symbol recent_[251];
+    std::u16string widened_;
 };
 
 class SectionWriter {
@@ -38,6 +44,9 @@ public:
     std::vector<BYTE>& bytes(MOFA_SECTIONS section) { return file_.bytes(section); }
     // MOFA_NONE for an empty name.
     DWORD symbol(std::u16string_view name) { return file_.addSymbol(text::narrow(name)); }
+    template <Plain Record> void makeRoom(MOFA_SECTIONS section, size_t count) {
+        bytes(section).reserve(bytes(section).size() + count * sizeof(Record));
+    }
     template <Plain Record> void append(MOFA_SECTIONS section, const Record& record) {
         appendBytes(bytes(section), record);
     }

@@ -75,7 +75,7 @@ public:
 
     CKvTypeRoot& base;
     const uint32_t elementCount;
-    FixupList fixups{owner()}; // where code names its run-time record
+    FixupList fixups; // where code names its run-time record
 
     uint32_t offsetOf(uint32_t index) const;
 

@@ -132,7 +132,7 @@ public:
     uint32_t alignment = 1;
     bool needsConstruction = false;
     bool holdsHeader = false;
-    FixupList fixups{owner()}; // where code names its run-time record
+    FixupList fixups; // where code names its run-time record
 
     // The structure grows to hold the member, whose place the caller has chosen.
     CKvStructMember& addMember(TextView name, CKvTypeRoot* type, uint32_t offset);

@@ -58,7 +58,7 @@ CKvTypeRoot& TypeReader::typeOf(Record& record, uint32_t depth) {
     record.type = &types_.create({kind, &typeOf(record.base, depth + 1), isArray ? record.head.m_nElementCount : 0});
     if (isArray) {
         record.type->size = record.head.m_dwSize;
-        record.readFixups(record.type->as<CKvArrayType>()->fixups);
+        record.readFixups(types_.memory(), record.type->as<CKvArrayType>()->fixups);
     }
     return *record.type;
 }
@@ -83,9 +83,9 @@ CKvTypeRoot& TypeReader::baseType(BYTE code) const {
     return types_.simple(kindOfCode(code));
 }
 
-void TypeReader::Record::readFixups(FixupList& fixups) const {
+void TypeReader::Record::readFixups(Arena& memory, FixupList& fixups) const {
     ByteReader reader(references);
-    ReadFixups(fixups, reader, head.m_nRefCount);
+    ReadFixups(memory, fixups, reader, head.m_nRefCount);
 }
 
 // The structure that a member is, or is an array of; else null.
@@ -133,7 +133,7 @@ void TypeReader::fill(const Record& record) {
         structure.restoreMember(file_.name(member.m_dwName), &type, offset);
     }
     structure.isComplete = !record.members.empty() || !structure.signature().empty();
-    record.readFixups(structure.fixups);
+    record.readFixups(types_.memory(), structure.fixups);
 }
 
 }

@@ -47,7 +47,7 @@ private:
         std::span<const BYTE> references = {};
         CKvTypeRoot* type = nullptr;
 
-        void readFixups(FixupList& fixups) const;
+        void readFixups(Arena& memory, FixupList& fixups) const;
     };
 
     void readRecord(const MOFA_TYPE_ENTRY& head, ByteReader& rest);

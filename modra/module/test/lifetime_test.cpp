@@ -1,3 +1,4 @@
+#include "modra/module/test/every_getter.h"
 #include "modra/test/test_module.h"
 
 #include <optional>
@@ -56,6 +57,7 @@ TEST(Lifetime, AnItemKeepsItsModuleAndThatOfItsType) {
         EXPECT_EQ(get(*get(*item, &IKvVariable::get_Scope), &IKvScope::get_Module),
                   get(*item, &IKvSrcItem::get_Module));
         EXPECT_EQ(get(*get(*get(*item, &IKvSrcItem::get_Definition), &IKvDecl::get_SrcPos), &IKvSrcPos::get_Line), 7);
+        EXPECT_GT(askEveryGetter(item), 20u);
         item = nullptr;
         EXPECT_FALSE(watch.isAlive() || headerWatch.isAlive());
     }
@@ -71,6 +73,7 @@ TEST(Lifetime, ValuesAndListsForTheCallerKeepTheirModule) {
     m.reset();
     EXPECT_EQ(describe(std::exchange(zero, nullptr)), "i1: 00");
     EXPECT_THAT(namesIn(std::exchange(list, nullptr)), ElementsAre("x"));
+    EXPECT_EQ(askEveryGetter(value), 2u);
     EXPECT_EQ(describe(std::exchange(value, nullptr)), "i1: FE");
     EXPECT_FALSE(watch.isAlive());
 }
@@ -105,6 +108,7 @@ TEST(Lifetime, OneOfTwoLinkFunctionsThatCallEachOtherKeepsTheirModules) {
     EXPECT_EQ(get(*get(*ping, &IKvSrcItem::get_PrimaryDecl), &IKvDecl::get_Comment), "a comment");
     EXPECT_THAT(namesIn(get(*ping, &IKvFunction::get_ArgumentList)), ElementsAre("ping:0"));
     EXPECT_EQ(describe(itemsOf(get(*ping, &IKvFunction::get_ArgumentDefaultValueList)).at(0)), "i1: 03");
+    EXPECT_GT(askEveryGetter(ping), 20u);
     ping = nullptr;
     for (const Watch& watch : watches)
         EXPECT_FALSE(watch.isAlive());

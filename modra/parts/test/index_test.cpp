@@ -1,9 +1,11 @@
 #include "modra/parts/index.h"
+#include "modra/parts/search.h"
 #include "system/text.h"
 
 #include <gtest/gtest.h>
 
 #include <deque>
+#include <random>
 #include <ranges>
 
 using namespace modra;
@@ -49,4 +51,32 @@ TEST(Sequence, WhatItOutgrewIsReadableUntilTheArenaFreesIt) {
     memory.freeRetired();
     fillUpTo(600'000);
     EXPECT_TRUE(std::ranges::equal(numbers, std::views::iota(0u, 600'000u)));
+}
+
+TEST(FirstAbove, AgreesWithHalvingHoweverUnevenlyTheNumbersRise) {
+    std::mt19937_64 random(1);
+    for (int round = 0; round < 500; ++round) {
+        std::vector<int64_t> numbers(random() % 50);
+        for (int64_t& number : numbers)
+            number = int64_t(random()) >> (round % 2 ? 60 : 1 + random() % 63);
+        std::ranges::sort(numbers);
+        std::vector<int64_t> wanted{INT64_MIN, 0, INT64_MAX};
+        for (int64_t number : numbers)
+            wanted.insert(wanted.end(), {number - 1, number, number + 1});
+        for (int64_t number : wanted)
+            ASSERT_EQ(firstAbove(numbers, number), std::to_address(std::ranges::upper_bound(numbers, number)));
+    }
+}
+
+TEST(Arena, WhatIsOutgrownInAReservedBlockTakesNothingWithIt) {
+    Arena memory;
+    memory.reserve(3 << 20);
+    Sequence<uint32_t> numbers;
+    numbers.makeRoom(memory, 50'000);
+    const Text neighbour(memory, u"neighbour");
+    while (numbers.size() < 1'000'000)
+        numbers.add(memory, numbers.size());
+    memory.freeRetired();
+    EXPECT_TRUE(neighbour.view() == u"neighbour");
+    EXPECT_EQ(numbers.back(), 999'999u);
 }
