@@ -30,11 +30,7 @@ struct Application {
 };
 
 struct Stopped : Application, Debugging {
-    Stopped(const std::string& file, const std::string& source, int line) {
-        open({{file, source}});
-        toggleBreakpoint(file, line);
-        if (lineAfter(Command::run) != line) throw std::runtime_error("The program did not stop.");
-    }
+    Stopped(const std::string& file, const std::string& source, int line) { stopIn({{file, source}}, line); }
     // The first pass lays out, the second paints.
     static void paint() {
         QApplication::processEvents();
@@ -48,11 +44,11 @@ void step(benchmark::State& state) {
     app().frame().addDockWidget(Qt::RightDockWidgetArea, &app().frame().pane(Command::localsPane));
     app().frame().addDockWidget(Qt::RightDockWidgetArea, &app().frame().pane(Command::callStackPane));
     for (int index = 0; index < 20; ++index)
-        program.watch(text::format("g%d", index));
-    if (program.locals.rows().size() != 20 || !program.watches.view().isVisible() || !program.locals.view().isVisible())
+        watch(text::format("g%d", index));
+    if (locals.rows().size() != 20 || !watches.view().isVisible() || !locals.view().isVisible())
         state.SkipWithError("The views don't show.");
     for (auto _ : state) {
-        program.lineAfter(Command::stepOver);
+        lineAfter(Command::stepOver);
         program.paint();
     }
 }
@@ -64,15 +60,15 @@ void openArray(benchmark::State& state) {
     Stopped program("main.kc", largeArray, 4);
     for (auto _ : state) {
         state.PauseTiming();
-        program.watch("many");
-        const QModelIndex row = program.watches.row("many");
-        QTreeView& view = program.watches.view();
+        watch("many");
+        const QModelIndex row = watches.row("many");
+        QTreeView& view = watches.view();
         state.ResumeTiming();
         view.expand(row);
         program.paint();
         state.PauseTiming();
         if (view.model()->rowCount(row) != 10000) state.SkipWithError("The array did not open.");
-        program.watches.press("many", Qt::Key_Delete);
+        watches.press("many", Qt::Key_Delete);
         state.ResumeTiming();
     }
 }
@@ -80,10 +76,10 @@ BENCHMARK(openArray)->Iterations(10)->UseRealTime()->Unit(benchmark::kMillisecon
 
 void stepWithOpenArray(benchmark::State& state) {
     Stopped program("main.kc", largeArray, 4);
-    program.watch("many");
-    program.watches.row("many/many[0]");
+    watch("many");
+    watches.row("many/many[0]");
     for (auto _ : state) {
-        program.lineAfter(Command::run);
+        lineAfter(Command::run);
         program.paint();
     }
 }
@@ -94,7 +90,7 @@ void disassembleFullImage(benchmark::State& state) {
     for (int line = 0; line < 41000; ++line) // nearly all of the ROM
         source += "n = (n + 17) * n\n";
     Stopped program("main.kbs", source + "End Sub\n", 3);
-    const QTreeView& view = program.disassembly.view();
+    const QTreeView& view = disassembly.view();
     for (auto _ : state) {
         app().database.replaced();
         program.paint();

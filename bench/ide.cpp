@@ -1,6 +1,7 @@
 // What the user waits for in the whole IDE, and what it takes of the computer. Off screen, unless QT_QPA_PLATFORM says
 // otherwise.
 
+#include "vexa/rooms.h"
 #include "vexa/testing/demo.h"
 
 #include <Qsci/qsciscintillabase.h>
@@ -104,7 +105,7 @@ BENCHMARK(nothingHappens)->Unit(benchmark::kSecond)->UseRealTime()->Iterations(1
 void changeTheSource() { pressOnLine(1, "Space"); }
 
 void runAfterAChange(benchmark::State& state) {
-    Demo demo;
+    Demo demo(allRooms());
     Ide::open(demo.ide.copyOf("samples/counter"));
     app().project->setTargetAddress(demo.address());
     app().projects->setDebugMode(true);
@@ -129,12 +130,12 @@ void stepOnce(benchmark::State& state) {
 
 // Watches, locals and call stack can all be seen.
 void step(benchmark::State& state) {
-    Demo demo;
+    Demo demo(allRooms());
     demo.open(counting);
     pressOnLine(6, "F9");
     press("F5");
     lineOfNextStop();
-    app().watchList->AddToWatch("n, m, s, sys.timer, n + 1", false);
+    watch("n, m, s, sys.timer, n + 1");
     app().frame().addDockWidget(Qt::RightDockWidgetArea, &app().frame().pane(Command::localsPane));
     app().frame().addDockWidget(Qt::RightDockWidgetArea, &app().frame().pane(Command::callStackPane));
     for (auto _ : state)
@@ -143,7 +144,7 @@ void step(benchmark::State& state) {
 BENCHMARK(step)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(200);
 
 void debugPrint(benchmark::State& state) {
-    Demo demo;
+    Demo demo(allRooms());
     demo.open();
     Listening listening;
     int printed = 0, awaited = 0;
@@ -157,7 +158,7 @@ BENCHMARK(debugPrint)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(
 
 // A thousand edits with a build each, then a thousand steps.
 void longDay(benchmark::State& state) {
-    Demo demo;
+    Demo demo(allRooms());
     demo.open(counting);
     pressOnLine(6, "F9");
     const auto work = [&](int count) {

@@ -1,20 +1,15 @@
 // What the guide's first steps promise, from an empty home folder.
 
-#include "vexa/debugger/test/debugging.h"
-#include "vexa/editor/control/edit_ctrl_base.h"
-#include "vexa/editor/views/active_editor.h"
-#include "vexa/panes/output/output_window.h"
-#include "vexa/rooms.h"
+#include "vexa/test/story.h"
 
 #include <QListWidget>
-#include <gmock/gmock.h>
 
 using namespace vexa;
 using namespace testing;
 
 namespace {
 
-class FirstSteps : public Test {
+class FirstSteps : public Story {
 protected:
     void newProject(const QString& type) {
         dialogs.expect("New Project", [&](QWidget& dialog) {
@@ -28,34 +23,21 @@ protected:
         Ide::run(Command::newProject);
     }
 
-    static void selectFirstDevice(QWidget& explorer) {
-        QTreeWidget& list = *explorer.findChild<QTreeWidget*>();
-        ASSERT_TRUE(eventually([&] { return list.topLevelItemCount() && list.isEnabled(); }));
-        list.setCurrentItem(list.topLevelItem(0));
-        ASSERT_TRUE(eventually([&] { return widgetNamed(explorer, "Select").isEnabled(); }));
-        click(explorer, "Select");
-    }
-
     // The third line of the source prints `answer`.
     void changeVariableAtBreakpoint(const QString& type, const std::string& source) {
         newProject(type);
-        const std::string project = app().project->path();
+        project = app().project->path();
         files::replace(app().documents.GetActiveDocument()->path(), source);
         ASSERT_TRUE(app().documents.GetActiveDocument()->Reload());
         GetActiveEditor()->GotoLine(2);
         Ide::run(Command::toggleBreakpoint);
-        ASSERT_EQ(Debugging::lineAfter(Command::run), 3) << outputWindow().text();
+        ASSERT_EQ(lineAfter(Command::run), 3) << output();
 
-        Debugging::watch("answer");
+        watch("answer");
         EXPECT_EQ(watches.value("answer"), "1000 (&h03e8)");
-        dialogs.expect("Modify Value", [](QWidget& dialog) {
-            widgetNamed<QLineEdit>(dialog, "New value:").setText("4242");
-            click(dialog, "OK");
-        });
-        watches.doubleClick("answer", 3);
-        awaitReads();
+        modify(dialogs, watches, "answer", "4242");
         Ide::run(Command::run);
-        EXPECT_TRUE(eventually([] { return outputWindow().text().ends_with("4242"); })) << outputWindow().text();
+        EXPECT_TRUE(eventually([] { return output().ends_with("4242"); })) << output();
         EXPECT_THAT(ide.user.heard, IsEmpty());
 
         ide.quit();
@@ -65,11 +47,6 @@ protected:
         EXPECT_EQ(app().watchList->expressions(), "answer");
         EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 2);
     }
-
-    SimulatorProcess simulator;
-    Ide ide{{allRooms().begin(), allRooms().end()}};
-    DialogAnswers dialogs;
-    const ShownList watches{Command::watchPane};
 };
 
 }
@@ -78,7 +55,7 @@ TEST_F(FirstSteps, EveryTemplateRunsWithoutAQuestion) {
     for (const std::string& folder : files::list(sourcePath("platforms/simulator/templates"))) {
         newProject(toQt(path::withoutEndSeparators(folder)));
         Ide::run(Command::run);
-        EXPECT_TRUE(Ide::waitFor(State::running)) << folder << outputWindow().text();
+        EXPECT_TRUE(Ide::waitFor(State::running)) << folder << output();
         Ide::run(Command::stop);
     }
     EXPECT_THAT(ide.user.heard, IsEmpty());

@@ -1,17 +1,15 @@
-// A day at the IDE, with all its rooms, the real tools and the real simulator.
+// A day at the IDE.
 
 #include "common/look/qt_text.h"
 #include "common/protocol/messages.h"
 #include "vexa/shell/help/help_window.h"
 #include "vexa/shell/preferences/sheet.h"
-#include "vexa/testing/demo.h"
+#include "vexa/test/story.h"
 
 #include "system/host.h"
 
 #include <QComboBox>
 #include <QTextBrowser>
-#include <QTreeWidget>
-#include <gmock/gmock.h>
 
 using namespace vexa;
 using namespace std::chrono_literals;
@@ -23,14 +21,8 @@ using testing::Not;
 
 namespace {
 
-const bool isInOwnNetwork = hasOwnNetwork(); // before any thread is there
-
-class Stories : public testing::Test, public Demo {
+class Stories : public Story {
 protected:
-    static std::string output() { return outputWindow().text(); }
-    static bool awaitOutput(std::string_view text) {
-        return eventually([=] { return output().find(text) != std::string::npos; });
-    }
     static std::string prints() {
         const std::string all = output(), beginning = "Debug session started...\n";
         return all.substr(all.rfind(beginning) + beginning.size());
@@ -40,7 +32,7 @@ protected:
         return eventually([=] { return statePane().text() == text; });
     }
     static bool shows(Command pane) { return app().frame().pane(pane).IsVisible(); }
-    static std::set<int> breakpoints() { return app().breakpoints.linesOf(*app().project->FindItem("main.kbs")); }
+    static std::set<int> breakpointLines() { return app().breakpoints.linesOf(*app().project->FindItem("main.kbs")); }
 
     // Those of the menu "Debug" and "Build" that depend on the state alone.
     static std::string enabledCommands() {
@@ -50,35 +42,24 @@ protected:
             if (app().commands.isEnabled(command)) names += std::string(infoOf(command).text) + ";";
         return names;
     }
-
-    void chooseTheSimulator() {
-        answers.expect("Device Explorer", [](QWidget& explorer) {
-            QTreeWidget& list = *explorer.findChild<QTreeWidget*>();
-            ASSERT_TRUE(eventually([&] { return list.topLevelItemCount() && list.isEnabled(); }));
-            list.setCurrentItem(list.topLevelItem(0));
-            ASSERT_TRUE(eventually([&] { return widgetNamed(explorer, "Select").isEnabled(); }));
-            click(explorer, "Select");
-        });
-    }
-
-    DialogAnswers answers;
 };
 
 }
 
 TEST_F(Stories, OneKeyLeadsToTheMarkedLineAndOthersWalkOn) {
-    open(demoSource, "");
+    open();
+    app().project->setTargetAddress("");
     EXPECT_EQ(enabledCommands(), "Build;Select/Manage Target;Run;Restart;Sync Debug;");
     EXPECT_FALSE(shows(Command::watchPane));
     pressOnLine(6, "F9");
-    chooseTheSimulator();
+    dialogs.expect("Device Explorer", selectFirstDevice);
     press("F5");
     ASSERT_EQ(lineOfNextStop(), 7) << output();
     EXPECT_THAT(ide.user.heard, ElementsAre("Target device address is not set.\nWould you like to do this now?"));
     EXPECT_THAT(output(),
                 EndsWith("Build complete.\nLoading program database...\nComplete.\n\nUploading...\n"
                          "Application file successfully loaded into the target.\nDebug session started...\n"));
-    EXPECT_THAT(breakpoints(), ElementsAre(6));
+    EXPECT_THAT(breakpointLines(), ElementsAre(6));
     EXPECT_EQ(app().frame().windowTitle(), "demo (simulator) BREAK - VEXA - main");
     for (const Command pane :
          {Command::localsPane, Command::watchPane, Command::callStackPane, Command::breakpointsPane})
@@ -114,6 +95,22 @@ TEST_F(Stories, OneKeyLeadsToTheMarkedLineAndOthersWalkOn) {
     EXPECT_EQ(statePane().text(), "Building...");
     EXPECT_EQ(lineOfNextStop(), 10);
     EXPECT_EQ(prints(), "43\n");
+}
+
+TEST_F(Stories, AProgramThatPrintsAllTheTimeSwallowsNoKey) {
+    open();
+    press("F5");
+    ASSERT_TRUE(awaitOutput("\n50\n"));
+    const auto pressBetweenPrints = [](const char* keys) {
+        activateFrame();
+        ASSERT_TRUE(Ide::waitFor(State::debugCommand));
+        press(keys);
+    };
+    GetActiveEditor()->SetSel(4, 5); // "n"
+    pressBetweenPrints("Shift+F9");
+    EXPECT_EQ(app().watchList->expressions(), "n");
+    pressBetweenPrints("Ctrl+Shift+F5");
+    EXPECT_TRUE(awaitStatus("PAUSE"));
 }
 
 TEST_F(Stories, RunWaitsForADeviceAndTheLinkTellsWhenItHasGone) {

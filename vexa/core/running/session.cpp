@@ -59,7 +59,10 @@ bool Session::ConfirmStop() {
 }
 
 bool Session::isEnabled(Command command) const {
-    const bool isFree = isAtRest(state_) || isMachineKnown(state_);
+    // A program that prints all the time is being told to go on half of the time. For the user it just runs.
+    const bool isPassingPrint =
+        state_ == State::debugCommand && machine_.m_Mode == KPCM_MODE_RUNNING_TRACE && !isRestarting_;
+    const bool isFree = isAtRest(state_) || isMachineKnown(state_) || isPassingPrint;
     const bool isInCode = state_ >= State::stopped;
     switch (command) {
     case Command::stop: return state_ != State::noProject && !isAtRest(state_);

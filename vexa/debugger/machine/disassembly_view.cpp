@@ -10,6 +10,7 @@
 #include "vexa/shell/frame/main_frame.h"
 
 #include <QClipboard>
+#include <QContextMenuEvent>
 
 namespace vexa {
 
@@ -112,6 +113,11 @@ QColor CDisassemblyView::backgroundOf(int row) const {
 void CDisassemblyView::showEvent(QShowEvent* event) {
     RowList::showEvent(event);
     QTimer::singleShot(0, this, [this] { SetCurrentAddress(); }); // when the pane has its size
+}
+
+void CDisassemblyView::contextMenuEvent(QContextMenuEvent* event) {
+    const Menu menu{Command::copy, {}, Command::toggleBreakpoint, Command::runToCursor};
+    app().commands.showContextMenu(this, menu, event->globalPos());
 }
 
 // What comes before and behind it is to be seen too.

@@ -22,6 +22,7 @@ protected:
     QColor backgroundOf(int row) const override;
     void activate(int row) override;
     void showEvent(QShowEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     struct Line {

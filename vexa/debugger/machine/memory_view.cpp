@@ -34,7 +34,8 @@ void CMemoryView::askRange() {
 
 void CMemoryView::DumpMemory(uint32_t address, uint32_t length) {
     const uint64_t ram = app().project->ramSize();
-    dump_ = {address, uint32_t(std::min<uint64_t>(length, ram ? ram : 0x10000))};
+    const uint64_t addressesLeft = (uint64_t(1) << 32) - address;
+    dump_ = {address, uint32_t(std::min<uint64_t>({length, ram ? ram : 0x10000, addressesLeft}))};
     verticalScrollBar()->setValue(0);
     Refresh();
 }

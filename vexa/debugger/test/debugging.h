@@ -1,117 +1,18 @@
 #pragma once
-// The IDE with a program on the simulator, and the debugger's lists as the user reads and clicks them.
 
-#include "common/look/qt_text.h"
-#include "testing/simulator_process.h"
 #include "vexa/debugger/room.h"
 #include "vexa/editor/room.h"
 #include "vexa/project/room.h"
-#include "vexa/testing/ide.h"
-
-#include <QTreeView>
+#include "vexa/testing/shown_list.h"
 
 namespace vexa {
 
-// Before any thread is there.
-inline const bool isInOwnNetwork = hasOwnNetwork();
+inline const bool isInOwnNetwork = hasOwnNetwork(); // before any thread is there
 
-// A row is named by its first cells: "path/path(1)/x".
-inline QModelIndex rowAt(const QAbstractItemModel& rows, const QString& path) {
-    QModelIndex row;
-    for (const QString& name : path.split('/')) {
-        row = rows.match(rows.index(0, 0, row), Qt::DisplayRole, name, 1, Qt::MatchExactly).value(0);
-        if (!row.isValid()) throw std::runtime_error("There is no row " + fromQt(path));
-    }
-    return row;
-}
-
-// "n|BASIC|integer|42 (&h002a)", and " red", " yellow" or " blue" behind a row of that colour.
-inline std::string rowText(const QModelIndex& row, int firstColumn = 0) {
-    QStringList cells;
-    for (int column = firstColumn; column < row.model()->columnCount(); ++column)
-        cells << row.siblingAtColumn(column).data().toString();
-    const auto has = [&](int role, QColor colour) { return row.data(role).value<QColor>() == colour; };
-    return fromQt(cells.join('|')) + (has(Qt::ForegroundRole, Qt::red)                 ? " red"
-                                      : has(Qt::BackgroundRole, Qt::yellow)            ? " yellow"
-                                      : has(Qt::BackgroundRole, QColor(153, 204, 255)) ? " blue"
-                                                                                       : "");
-}
-
-inline std::vector<std::string> rowTexts(const QAbstractItemModel& rows, const QModelIndex& parent = {}) {
-    std::vector<std::string> texts;
-    for (int row = 0; row < rows.rowCount(parent); ++row)
-        texts.push_back(rowText(rows.index(row, 0, parent)));
-    return texts;
-}
-
-inline bool awaitReads() {
-    return eventually([] { return IsStoppedState(app().session.state()) && !app().memory->isReading(); });
-}
-
-// Whatever is asked of it brings its pane to the front.
-struct ShownList {
-    QTreeView& view() const {
-        CVexaDockablePane& shown = app().frame().pane(pane);
-        shown.ShowPane(true, true);
-        QApplication::processEvents();
-        if (isDebugging(app().session.state())) awaitReads();
-        return *static_cast<QTreeView*>(shown.content());
-    }
-
-    // Opens the rows above it.
-    QModelIndex row(const QString& path) const {
-        if (path.contains('/')) view().expand(row(path.section('/', 0, -2)));
-        return rowAt(*view().model(), path);
-    }
-    std::vector<std::string> rows() const { return rowTexts(*view().model()); }
-    std::string text(const QString& path) const { return rowText(row(path)); }
-    std::string value(const QString& path) const { return rowText(row(path), view().model()->columnCount() - 1); }
-
-    QPoint pointOf(const QString& path, int column = 0) const {
-        const QModelIndex cell = row(path).siblingAtColumn(column);
-        view().scrollTo(cell);
-        return view().visualRect(cell).center();
-    }
-    void doubleClick(const QString& path, int column = 0) const {
-        const QPoint point = pointOf(path, column);
-        QTest::mouseDClick(view().viewport(), Qt::LeftButton, {}, point);
-    }
-    void press(const QString& path, Qt::Key key) const {
-        view().setCurrentIndex(row(path));
-        QTest::keyClick(&view(), key);
-    }
-
-    const Command pane;
-};
-
-struct Debugging {
-    void open(const std::vector<std::pair<std::string, std::string>>& sources) {
-        project = ide.newProject(sources, simulator.address.substr(2, simulator.address.size() - 3));
-        Ide::open(project);
-        app().frame().resize(1280, 720);
-        app().frame().activateWindow(); // which nobody does off screen when the progress window has gone
-    }
-
-    // Lines count from 1.
-    static void toggleBreakpoint(const std::string& file, int line) {
-        app().breakpoints.toggle(*app().project->FindItem(file), line - 1);
-    }
-    static int shownLine() {
-        const auto& place = app().executionPoint.place();
-        return place && place->line ? place->line->line + 1 : -1;
-    }
-    static int lineAfter(Command command) {
-        const bool stops = Ide::run(command) && Ide::waitFor(State::stopped) &&
-                           eventually([] { return app().executionPoint.place().has_value(); }) && awaitReads();
-        return stops ? shownLine() : -1;
-    }
-    static void watch(const std::string& expressions) { app().watchList->AddToWatch(expressions, false); }
-
-    SimulatorProcess simulator;
-    Ide ide{{installProject, installEditor, installDebugger}, {true, {}, {}}};
-    std::string project;
-    const ShownList watches{Command::watchPane}, locals{Command::localsPane}, calls{Command::callStackPane},
-        breakpoints{Command::breakpointsPane}, registers{Command::registersPane}, disassembly{Command::disassemblyPane};
+// The rooms that debugging needs, with the panes of advanced mode.
+struct Debugging : Demo {
+    static constexpr CVEXAApp::Room rooms[] = {installProject, installEditor, installDebugger};
+    Debugging() : Demo(rooms, {true, {}, {}}) { app().frame().resize(1280, 720); }
 };
 
 }

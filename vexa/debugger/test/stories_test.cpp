@@ -21,26 +21,7 @@ namespace {
 struct Debugger : Test, Debugging {
     void stopInBasic(int line) { stopIn({{"main.kbs", basicProgram}}, line); }
     void stopInC(int line) { stopIn({{"main.kc", cProgram}}, line); }
-    // On a line of the first.
-    void stopIn(const std::vector<std::pair<std::string, std::string>>& sources, int line) {
-        open(sources);
-        toggleBreakpoint(sources[0].first, line);
-        if (lineAfter(Command::run) != line)
-            throw std::runtime_error("The program did not stop there: " + PrintToString(ide.user.heard));
-    }
 
-    // Gives the text that the dialog began with.
-    QString modify(const ShownList& list, const QString& path, const std::optional<QString>& text) {
-        QString present;
-        dialogs.expect("Modify Value", [&](QWidget& dialog) {
-            auto& edit = widgetNamed<QLineEdit>(dialog, "New value:");
-            present = edit.text();
-            if (text) edit.setText(*text);
-            click(dialog, "OK");
-        });
-        list.doubleClick(path, list.view().model()->columnCount() - 1);
-        return present;
-    }
     void modifyString(const ShownList& list, const QString& path, const std::string& text) {
         dialogs.expect("Modify String Value", [&](QWidget& dialog) {
             QTest::keyClicks(&widgetNamed<CHexEditCtrl>(dialog, "New value:"), toQt(text));
@@ -70,10 +51,10 @@ TEST_F(Debugger, ShowsCallsLocalsAndRegistersAndMarksWhatAStepChanges) {
     EXPECT_EQ(lineAfter(Command::stepOver), 10);
     EXPECT_EQ(locals.value("n"), "42 (&h002a) red");
 
-    modify(registers, "A (32-bit)", "&hFFFFFFFE");
+    modify(dialogs, registers, "A (32-bit)", "&hFFFFFFFE");
     EXPECT_EQ(registers.value("A (32-bit)"), "0xfffffffe / -2");
     const std::string counter = registers.value("PC (24-bit)");
-    modify(registers, "PC (24-bit)", "0xff" + toQt(counter).mid(4, 6));
+    modify(dialogs, registers, "PC (24-bit)", "0xff" + toQt(counter).mid(4, 6));
     EXPECT_EQ(registers.value("PC (24-bit)"), counter);
     dialogs.expect("Modify Flags", [](QWidget& dialog) {
         widgetNamed(dialog, "ZF (Zero Flag)").setChecked(true);
@@ -129,7 +110,7 @@ TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
                     EndsWith("point' cannot be modified as a whole.\nYou can only modify elements of 'path(0)'.")));
 
     EXPECT_EQ(watches.value("sys.timer"), "'2' 50 (&h32)");
-    EXPECT_EQ(modify(watches, "sys.timer", "20"), "50");
+    EXPECT_EQ(modify(dialogs, watches, "sys.timer", "20"), "50");
     EXPECT_EQ(watches.value("sys.timer"), "'.' 20 (&h14) red");
     modifyString(watches, "net.ip", "10.9.8.7");
     EXPECT_EQ(watches.value("net.ip"), "8: 10.9.8.7 red");
@@ -146,7 +127,7 @@ TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
 }
 
 TEST_F(Debugger, KeepsTheWatchesThatTheUserAddsEditsRemovesAndDrags) {
-    open({{"main.kbs", basicProgram}});
+    open(basicProgram);
     typeWatch("Add to Watch List", "a, b, c");
     Ide::run(Command::addToWatch);
     EXPECT_EQ(watches.text("c"), "c|<?>|<?>|<?>");
@@ -221,7 +202,7 @@ TEST_F(Debugger, DumpsMemoryThatFollowsAChange) {
     };
     EXPECT_THAT(dump(), StartsWith("@10030  2a 00"));
     watch("path(1).x");
-    modify(watches, "path(1).x", "'A'");
+    modify(dialogs, watches, "path(1).x", "'A'");
     EXPECT_THAT(dump(), StartsWith("@10030  41 00"));
 
     dialogs.expect("Memory Breakpoint", [](QWidget& dialog) {
@@ -280,17 +261,17 @@ TEST_F(Debugger, ShowsAndChangesTheVariablesOfC) {
     EXPECT_THAT(watches.text("m[1]"), StartsWith("m[1]|C|"));
     lineAfter(Command::stepOver);
     EXPECT_EQ(watches.value("bits/low") + watches.value("bits/middle"), "2 (&h0002) red-3 (&hfffd)");
-    modify(watches, "bits/middle", "-7");
+    modify(dialogs, watches, "bits/middle", "-7");
     EXPECT_THAT(rowTexts(*watches.view().model(), watches.row("bits")),
                 ElementsAre(EndsWith("|2 (&h0002)"), EndsWith("|-7 (&hfff9) red"), EndsWith("|200 (&h00c8)")));
 
-    modify(watches, "p", "0");
-    modify(watches, "p", toQt(watches.value("&nodes[1]")));
+    modify(dialogs, watches, "p", "0");
+    modify(dialogs, watches, "p", toQt(watches.value("&nodes[1]")));
     EXPECT_EQ(watches.value("p/*p/value"), "8 (&h0008)");
-    modify(watches, "p", "0xfffffffe");
+    modify(dialogs, watches, "p", "0xfffffffe");
     EXPECT_THAT(watches.value("p/*p/value"), Not(StartsWith("8")));
 
-    EXPECT_EQ(modify(watches, "ratio", std::nullopt), "1.23457");
+    EXPECT_EQ(modify(dialogs, watches, "ratio", std::nullopt), "1.23457");
     EXPECT_EQ(watches.value("ratio"), "1.23457");
     dialogs.expect("Modify Value", [](QWidget& dialog) {
         auto& list = widgetNamed<QComboBox>(dialog, "New value:");
@@ -329,8 +310,7 @@ TEST_F(Debugger, ShowsTheVariablesOfAPage) {
     toggleBreakpoint("main.kbs", 2);
     ASSERT_EQ(lineAfter(Command::run), 2);
     const auto page = app().database.lineFrom(fullPathOf(*app().project->FindItem("index.html")), 3);
-    modify(registers, "PC (24-bit)", QString::number(page.value().address));
-    awaitReads();
+    modify(dialogs, registers, "PC (24-bit)", QString::number(page.value().address));
     EXPECT_EQ(lineAfter(Command::stepOver), 5);
     EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("visits|BASIC|word|3 (&h0003)")));
 }

@@ -1,12 +1,13 @@
 // The rows without their view, over a reader that answers late, out of order or not at all.
 
 #include "testing/watches.h"
-#include "vexa/debugger/test/debugging.h"
 #include "vexa/debugger/test/programs.h"
 #include "vexa/debugger/variables/contexts.h"
 #include "vexa/debugger/variables/expressions.h"
 #include "vexa/debugger/variables/local_rows.h"
 #include "vexa/debugger/variables/watch_rows.h"
+#include "vexa/project/room.h"
+#include "vexa/testing/shown_list.h"
 
 #include <QAbstractItemModelTester>
 #include <gmock/gmock.h>
