@@ -92,6 +92,50 @@ void markMatches(benchmark::State& state) {
     }
 }
 
+// The component alone, which reports nothing: the peer of the three cases above.
+template <void (*work)(CScintillaCtrl&)> void bare(benchmark::State& state) {
+    const OpenSource ide("");
+    const std::string text = longSource();
+    CScintillaCtrl component;
+    component.resize(1200, 800);
+    component.show();
+    for (auto _ : state) {
+        state.PauseTiming();
+        component.SetText(text);
+        state.ResumeTiming();
+        work(component);
+        ide.paint();
+    }
+}
+
+// The hit is the component's target.
+void forEachHit(CScintillaCtrl& component, std::string_view wanted, const std::function<void(TextRange)>& work) {
+    component.send(CScintillaCtrl::SCI_SETSEARCHFLAGS, 0);
+    for (long from = 0;; from = component.send(CScintillaCtrl::SCI_GETTARGETEND)) {
+        component.send(CScintillaCtrl::SCI_SETTARGETRANGE, from, component.GetLength());
+        const int hit = int(component.send(CScintillaCtrl::SCI_SEARCHINTARGET, long(wanted.size()), wanted.data()));
+        if (hit < 0) return;
+        work({hit, hit + int(wanted.size())});
+    }
+}
+
+void replacing(CScintillaCtrl& component) {
+    forEachHit(component, "' ", [&](TextRange) { component.send(CScintillaCtrl::SCI_REPLACETARGET, 3, "'--"); });
+}
+
+void commenting(CScintillaCtrl& component) {
+    {
+        const UndoGroup oneStep(component);
+        for (int line = 0; line < component.GetLineCount(); ++line)
+            component.send(CScintillaCtrl::SCI_INSERTTEXT, component.PositionFromLine(line), "'");
+    }
+    component.send(CScintillaCtrl::SCI_UNDO);
+}
+
+void marking(CScintillaCtrl& component) {
+    forEachHit(component, "x", [&](TextRange hit) { component.IndicatorFillRange(indicator::match, hit); });
+}
+
 // The key waits for the parser, which may have the rest of a block to offer.
 void enter(benchmark::State& state) {
     OpenSource source;
@@ -130,5 +174,8 @@ BENCHMARK(key)->ArgsProduct({{0, 19'999}, {false, true}})->Unit(benchmark::kMill
 BENCHMARK(replaceAll)->Unit(benchmark::kMillisecond)->Iterations(10);
 BENCHMARK(commentAllAndUndo)->Unit(benchmark::kMillisecond)->Iterations(10);
 BENCHMARK(markMatches)->Unit(benchmark::kMillisecond)->Iterations(10);
+BENCHMARK(bare<replacing>)->Unit(benchmark::kMillisecond)->Iterations(10);
+BENCHMARK(bare<commenting>)->Unit(benchmark::kMillisecond)->Iterations(10);
+BENCHMARK(bare<marking>)->Unit(benchmark::kMillisecond)->Iterations(10);
 BENCHMARK(enter)->Unit(benchmark::kMillisecond)->Iterations(50);
 BENCHMARK(openList)->Unit(benchmark::kMillisecond)->Iterations(20);

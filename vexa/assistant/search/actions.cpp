@@ -3,6 +3,7 @@
 #include "common/look/qt_text.h"
 #include "vexa/assistant/chat/chat.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
+#include "vexa/editor/control/view_settings.h"
 #include "vexa/editor/views/active_editor.h"
 #include "vexa/panes/searching/find_in_files.h"
 #include "vexa/shell/application.h"
@@ -16,11 +17,6 @@
 
 namespace vexa {
 namespace {
-
-TextSearch::Options textOptions() {
-    const SearchOptions& options = app().preferences.search;
-    return {options.matchCase, options.mode == SearchOptions::wholeWord};
-}
 
 class CUstFindDlg : public QDialog {
 public:
@@ -53,9 +49,9 @@ void perform(const SearchAction& action) {
     case SearchAction::goToDefinition: showPlace(action.place); break;
     case SearchAction::findInThisFile:
         if (const CVexaDocument* document = documents.GetActiveDocument())
-            CFindInFilesDlg::Search(action.text, textOptions(), document->path());
+            CFindInFilesDlg::Search(action.text, searchBarOptions(), document->path());
         break;
-    case SearchAction::findInAllFiles: CFindInFilesDlg::Search(action.text, textOptions(), {}); break;
+    case SearchAction::findInAllFiles: CFindInFilesDlg::Search(action.text, searchBarOptions(), {}); break;
     case SearchAction::addToWatch: app().watchList->AddToWatch(action.text, false); break;
     case SearchAction::openInDocs: ShowHelpKeyword(action.text); break;
     case SearchAction::findNext: findInActiveEditor(action.text, true); break;
@@ -75,7 +71,7 @@ void perform(const SearchAction& action) {
 
 bool findInActiveEditor(const std::string& text, bool forwards) {
     CSourceEditCtrlBase* editor = GetActiveEditor();
-    return editor && (forwards ? editor->FindNext(text, textOptions()) : editor->FindPrevious(text, textOptions()));
+    return editor && (forwards ? editor->FindNext(text, searchBarOptions()) : editor->FindPrevious(text, searchBarOptions()));
 }
 
 void tellNotFound() {

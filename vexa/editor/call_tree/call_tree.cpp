@@ -204,7 +204,9 @@ bool CCallTree::eventFilter(QObject* watched, QEvent* event) {
 
 bool CCallTree::treeEvent(QEvent& event) {
     const auto mouse = [&] { return static_cast<QMouseEvent&>(event).position().toPoint(); };
-    const auto isEscape = [&] { return static_cast<QKeyEvent&>(event).key() == Qt::Key_Escape; };
+    const auto key = [&] { return static_cast<QKeyEvent&>(event).key(); };
+    const auto isEscape = [&] { return key() == Qt::Key_Escape; };
+    const auto isEnter = [&] { return key() == Qt::Key_Return || key() == Qt::Key_Enter; };
     switch (event.type()) {
     case QEvent::FocusOut:
         if (static_cast<QFocusEvent&>(event).reason() != Qt::PopupFocusReason) Hide();
@@ -212,7 +214,8 @@ bool CCallTree::treeEvent(QEvent& event) {
     case QEvent::ShortcutOverride: event.setAccepted(isEscape()); return isEscape();
     case QEvent::KeyPress:
         if (isEscape()) Hide();
-        return isEscape();
+        if (isEnter()) app().commands.run(Command::goToCallTreeItem, this);
+        return isEscape() || isEnter();
     case QEvent::MouseMove: showTip(mouse()); return false;
     case QEvent::Leave: GetMainHoverTip().Hide(); return false;
     case QEvent::MouseButtonDblClick:

@@ -1,13 +1,10 @@
 #include "vexa/editor/component/scintilla_ctrl.h"
 
 #include "common/look/look.h"
-#include "vexa/core/scope_exit.h"
-#include "vexa/editor/component/clipboard.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
 #include <QKeyEvent>
-#include <QMimeData>
 
 namespace vexa {
 
@@ -47,8 +44,7 @@ void CScintillaCtrl::SetText(std::string_view text) {
 }
 
 void CScintillaCtrl::ReplaceRange(TextRange range, std::string_view text) {
-    const ScopeExit restore([this, wasReadOnly = GetReadOnly()] { SetReadOnly(wasReadOnly); });
-    SetReadOnly(false);
+    const Writable forNow(*this);
     send(SCI_SETTARGETRANGE, range.start, range.end);
     send(SCI_REPLACETARGET, long(text.size()), text.empty() ? "" : text.data());
 }
@@ -171,18 +167,5 @@ void CScintillaCtrl::wheelEvent(QWheelEvent* event) {
 }
 
 void CScintillaCtrl::contextMenuEvent(QContextMenuEvent* event) { event->ignore(); }
-
-bool CScintillaCtrl::canInsertFromMimeData(const QMimeData* source) const { return source && source->hasText(); }
-
-QByteArray CScintillaCtrl::fromMimeData(const QMimeData* source, bool& isRectangular) const {
-    const QByteArray plain = QsciScintillaBase::fromMimeData(source, isRectangular);
-    return source->hasFormat(exactBytes) ? source->data(exactBytes) : plain;
-}
-
-QMimeData* CScintillaCtrl::toMimeData(const QByteArray& text, bool isRectangular) const {
-    QMimeData* data = QsciScintillaBase::toMimeData(text, isRectangular);
-    data->setData(exactBytes, text);
-    return data;
-}
 
 }

@@ -95,9 +95,6 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override; // leaves it to the parent
-    bool canInsertFromMimeData(const QMimeData* source) const override;
-    QByteArray fromMimeData(const QMimeData* source, bool& isRectangular) const override;
-    QMimeData* toMimeData(const QByteArray& text, bool isRectangular) const override;
 
 private:
     static long parameter(long number) { return number; }
@@ -107,6 +104,19 @@ private:
 
     bool isZoomAllowed_ = true;
     int wheelAngle_ = 0; // that has not made a step of the zoom yet
+};
+
+// While it lives, even a read-only editor takes changes.
+class Writable {
+public:
+    explicit Writable(CScintillaCtrl& editor) : editor_(editor) { editor_.SetReadOnly(false); }
+    ~Writable() { editor_.SetReadOnly(wasReadOnly_); }
+    Writable(const Writable&) = delete;
+    Writable& operator=(const Writable&) = delete;
+
+private:
+    CScintillaCtrl& editor_;
+    const bool wasReadOnly_ = editor_.GetReadOnly();
 };
 
 // What happens while it lives is one step for Undo.

@@ -1,7 +1,6 @@
 // Fonts, colours and margins. All of it is set anew whenever a preference or the read-only state changes.
 
 #include "common/look/look.h"
-#include "vexa/editor/component/fonts.h"
 #include "vexa/editor/component/lexer_host.h"
 #include "vexa/editor/control/colours.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
@@ -95,9 +94,8 @@ void CSourceEditCtrlBase::applyMargins() {
     send(SCI_SETFOLDMARGINCOLOUR, true, face);
     send(SCI_SETFOLDMARGINHICOLOUR, true, face);
 
-    const bool isPage = language_->kind != codeLanguageOf(language_->kind);
     send(SCI_SETMARGINTYPEN, margin::codeStrip, SC_MARGIN_TEXT);
-    send(SCI_SETMARGINWIDTHN, margin::codeStrip, isPage ? 2 : 0);
+    send(SCI_SETMARGINWIDTHN, margin::codeStrip, isPage() ? 2 : 0);
 }
 
 void CSourceEditCtrlBase::fitLineNumbers() {

@@ -1,13 +1,9 @@
 #include "vexa/editor/control/edit_ctrl_base.h"
 
-#include "vexa/core/scope_exit.h"
 #include "vexa/editor/component/lexer_host.h"
 #include "vexa/editor/control/scroll_bar_overlay.h"
 #include "vexa/editor/text/words.h"
 #include "vexa/shell/application.h"
-
-#include <QClipboard>
-#include <QGuiApplication>
 
 namespace vexa {
 
@@ -101,19 +97,10 @@ void CSourceEditCtrlBase::perform(unsigned message) {
 }
 
 // A locked file offers what it would do once it is unlocked.
-void CSourceEditCtrlBase::asIfWritable(const std::function<void()>& work) {
-    const ScopeExit restore([this, wasReadOnly = GetReadOnly()] { SetReadOnly(wasReadOnly); });
-    SetReadOnly(false);
-    work();
-}
-
 bool CSourceEditCtrlBase::askAsIfWritable(unsigned message) {
-    bool answer = false;
-    asIfWritable([&] { answer = send(message); });
-    return answer;
+    const Writable forNow(*this);
+    return send(message);
 }
-
-bool CSourceEditCtrlBase::CanPaste() const { return canInsertFromMimeData(QGuiApplication::clipboard()->mimeData()); }
 
 // "Sub on_sys_timer()\n\t$' code$\nEnd Sub\n"
 bool CSourceEditCtrlBase::InsertTextBlock(std::string_view block) {

@@ -39,6 +39,7 @@ public:
     ~CSourceEditCtrlBase() override;
 
     const LanguageDefinition* language() const { return language_; }
+    bool isPage() const { return language_ && language_->kind != codeLanguageOf(language_->kind); }
     bool isEmbedded() const { return place_ == Place::embedded; }
 
     // In place of all text; Undo does not lead behind it. Its first line end becomes that of new lines.
@@ -55,10 +56,8 @@ public:
     uint64_t version() const { return version_; } // grows with every change
 
     void Cut() { perform(SCI_CUT); }
-    void Paste() { perform(SCI_PASTE); }
     void Undo() { perform(SCI_UNDO); }
     void Redo() { perform(SCI_REDO); }
-    bool CanPaste() const;
     bool CanUndo() { return askAsIfWritable(SCI_CANUNDO); }
     bool CanRedo() { return askAsIfWritable(SCI_CANREDO); }
     // At the end, behind an empty line. What stands between two "$" is selected.
@@ -68,8 +67,12 @@ public:
     std::string WordAtCaret() const;
     std::string selectionOrWord() const; // "ser.baudrate" is one word; a selection of several lines counts as none
 
+    // transfer.cpp
+    void Paste();
+    bool CanPaste() const;
+
     // finding.cpp. They go round the text once, and select what they find.
-    bool FindNext(std::string_view text, TextSearch::Options options, bool fromSelectionStart = false);
+    bool FindNext(std::string_view text, TextSearch::Options options);
     bool FindPrevious(std::string_view text, TextSearch::Options options);
     // These two give nothing when the user won't have the text changed.
     std::optional<ReplaceStep> FindNextForReplace(std::string_view text, std::string_view replacement,
@@ -97,10 +100,16 @@ protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void inputMethodEvent(QInputMethodEvent* event) override;
+
+    // transfer.cpp
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
+    bool canInsertFromMimeData(const QMimeData* source) const override;
+    QByteArray fromMimeData(const QMimeData* source, bool& isRectangular) const override;
+    QMimeData* toMimeData(const QByteArray& text, bool isRectangular) const override;
 
 private:
     bool CanEdit();
@@ -108,11 +117,12 @@ private:
     void finishEdit();
     void perform(unsigned message);
     bool askAsIfWritable(unsigned message);
-    void asIfWritable(const std::function<void()>& work);
 
     bool takeCommandKey(const QKeyEvent& event);
     void type(char character, const std::function<void()>& insert);
     void breakLine();
+
+    bool receive(const std::function<void()>& insert);
 
     std::optional<TextRange> nextHit(const TextSearch& search, int from) const;
     bool selectHit(std::optional<TextRange> hit);
@@ -129,6 +139,7 @@ private:
     CScrollBarOverlay* const matchMarks_;
     bool looksReadOnly_ = false;
     size_t lineNumberDigits_ = 0;
+    mutable std::string received_; // what the component is inserting, with its zero bytes
 
     uint64_t version_ = 0;
     std::optional<int> firstChange_; // of the edit that is under way

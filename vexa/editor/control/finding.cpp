@@ -28,8 +28,8 @@ std::optional<TextRange> CSourceEditCtrlBase::nextHit(const TextSearch& search, 
     return hit ? hit : search.first(textView(), {0, GetLength()});
 }
 
-bool CSourceEditCtrlBase::FindNext(std::string_view text, TextSearch::Options options, bool fromSelectionStart) {
-    return selectHit(nextHit({text, options}, fromSelectionStart ? selection().start : selection().end));
+bool CSourceEditCtrlBase::FindNext(std::string_view text, TextSearch::Options options) {
+    return selectHit(nextHit({text, options}, selection().end));
 }
 
 bool CSourceEditCtrlBase::FindPrevious(std::string_view text, TextSearch::Options options) {
@@ -81,8 +81,7 @@ void CSourceEditCtrlBase::highlightLastMatches() {
     std::vector<int> lines;
     const std::string& wanted = app().one<LastHighlighted>().text;
     if (!wanted.empty() && !isEmbedded() && GetSourceViewSettings().IdenticalWordHighlighting) {
-        const SearchOptions& options = app().preferences.search;
-        const TextSearch search(wanted, {options.matchCase, options.mode == SearchOptions::wholeWord});
+        const TextSearch search(wanted, searchBarOptions());
         for (const TextRange hit : search.all(textView(), {0, GetLength()})) {
             IndicatorFillRange(indicator::match, hit);
             if (const int line = LineFromPosition(hit.start); lines.empty() || lines.back() != line)

@@ -1,11 +1,10 @@
-// Keys, input methods, the middle button and drops. Whatever would change the text asks first, and once.
+// Keys and input methods. Whatever would change the text asks first, and once.
 
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/control/scroll_bar_overlay.h"
 #include "vexa/shell/application.h"
 
 #include <QKeyEvent>
-#include <QMimeData>
 
 namespace vexa {
 
@@ -132,32 +131,6 @@ void CSourceEditCtrlBase::inputMethodEvent(QInputMethodEvent* event) {
         return type(committed.size() == 1 ? committed.back() : '\0', [&] { CScintillaCtrl::inputMethodEvent(event); });
     }
     CScintillaCtrl::inputMethodEvent(event);
-    finishEdit();
-}
-
-void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
-    if (event->button() == Qt::MiddleButton && !CanEdit()) return;
-    CScintillaCtrl::mousePressEvent(event);
-    finishEdit();
-}
-
-void CSourceEditCtrlBase::dragEnterEvent(QDragEnterEvent* event) {
-    if (event->mimeData()->hasUrls()) return event->ignore(); // files are the main window's
-    asIfWritable([&] { CScintillaCtrl::dragEnterEvent(event); });
-}
-
-void CSourceEditCtrlBase::dragMoveEvent(QDragMoveEvent* event) {
-    asIfWritable([&] { CScintillaCtrl::dragMoveEvent(event); });
-}
-
-void CSourceEditCtrlBase::dropEvent(QDropEvent* event) {
-    const QPointer self(this);
-    if (!CanEdit()) {
-        QDragLeaveEvent leaving;
-        if (self) dragLeaveEvent(&leaving);
-        return event->ignore();
-    }
-    CScintillaCtrl::dropEvent(event);
     finishEdit();
 }
 

@@ -3,6 +3,7 @@
 #include "system/properties.h"
 #include "vexa/editor/assistance/snippets.h"
 #include "vexa/editor/call_tree/call_tree.h"
+#include "vexa/editor/control/view_settings.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
@@ -10,11 +11,6 @@
 #include <QScrollBar>
 
 namespace vexa {
-
-// Pages go by the settings for C, whatever their code is.
-static const CodeAssistSettings& settingsFor(const LanguageDefinition& language) {
-    return app().preferences.codeAssist(language.kind == EKvLang_Basic ? EKvLang_Basic : EKvLang_C);
-}
 
 static bool isSwitchedOn(const CodeAssistSettings& settings, EKvCodeAssist kind) {
     return kind == EKvCodeAssist_QuickInfo     ? settings.QuickInfo
@@ -24,7 +20,7 @@ static bool isSwitchedOn(const CodeAssistSettings& settings, EKvCodeAssist kind)
 
 CSourceEditCtrl::CSourceEditCtrl(const LanguageDefinition& language, IPlixItem* item)
     : CSourceEditCtrlBase(&language, item ? Place::view : Place::embedded), item_(item),
-      settings_(settingsFor(language)) {
+      settings_(assistanceFor(language)) {
     connectParts();
     if (!isEmbedded()) addCommands();
 
@@ -94,8 +90,7 @@ bool CSourceEditCtrl::PreTranslateKey(QKeyEvent& event) {
     case Qt::Key_Enter: return !(event.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) && InsertSnippet();
     case Qt::Key_Control:
         isControlHeld_ = true;
-        if (!event.isAutoRepeat() && hovered_ >= 0 && settings_.QuickInfo && !isEmbedded())
-            questions_.send(EKvCodeAssist_QuickInfo, hovered_, ask::forLink);
+        if (!event.isAutoRepeat()) askForLink();
         break;
     case Qt::Key_Up:
     case Qt::Key_Down:
@@ -126,6 +121,13 @@ bool CSourceEditCtrl::InsertSnippet() {
     return true;
 }
 
+// Since the mouse last moved, the text below it may have been scrolled or changed.
+void CSourceEditCtrl::askForLink() {
+    const int position = mouse_ ? PositionFromPointClose(*mouse_) : -1;
+    if (position >= 0 && settings_.QuickInfo && !isEmbedded())
+        questions_.send(EKvCodeAssist_QuickInfo, position, ask::forLink);
+}
+
 void CSourceEditCtrl::keyReleaseEvent(QKeyEvent* event) {
     CSourceEditCtrlBase::keyReleaseEvent(event);
     if (event->key() != Qt::Key_Control) return;
@@ -137,9 +139,12 @@ void CSourceEditCtrl::mouseMoveEvent(QMouseEvent* event) {
     CSourceEditCtrlBase::mouseMoveEvent(event);
     isControlHeld_ = event->modifiers() & Qt::ControlModifier;
     if (!isControlHeld_) link_.clear();
-    const int position = PositionFromPointClose(event->position().toPoint());
-    // Who selects wants no tips.
-    event->buttons() ? link_.keepOnlyAt(position) : void(app().attempt([&] { hover(position); }));
+    mouse_ = event->position().toPoint();
+    const int position = PositionFromPointClose(*mouse_);
+    if (event->buttons()) // who selects wants no tips
+        link_.keepOnlyAt(position);
+    else
+        app().attempt([&] { hover(position); });
 }
 
 void CSourceEditCtrl::hover(int position) {
@@ -163,8 +168,6 @@ void CSourceEditCtrl::wheelEvent(QWheelEvent* event) {
     }
     dismissAll();
     CSourceEditCtrlBase::wheelEvent(event);
-    hovered_ = PositionFromPointClose(event->position().toPoint()); // another text lies under the mouse now
-    link_.keepOnlyAt(hovered_);
 }
 
 void CSourceEditCtrl::focusOutEvent(QFocusEvent* event) {
@@ -174,7 +177,10 @@ void CSourceEditCtrl::focusOutEvent(QFocusEvent* event) {
 }
 
 bool CSourceEditCtrl::viewportEvent(QEvent* event) {
-    if (event->type() == QEvent::Leave) hover(-1);
+    if (event->type() == QEvent::Leave) {
+        mouse_.reset();
+        hover(-1);
+    }
     if (event->type() == QEvent::Resize || event->type() == QEvent::Hide) dismissAll();
     return CSourceEditCtrlBase::viewportEvent(event);
 }

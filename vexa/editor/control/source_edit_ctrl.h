@@ -34,6 +34,7 @@ private:
     void dismissAll();
     void noteUpdate();
     void hover(int position);
+    void askForLink();
     Seen now() const { return {version(), GetAnchor(), GetCurrentPos()}; }
 
     bool PreTranslateKey(QKeyEvent& event) override;
@@ -60,7 +61,8 @@ private:
     DefinitionLink link_{*this};
 
     Seen seen_ = now();
-    int hovered_ = -1; // the position under the mouse
+    std::optional<QPoint> mouse_; // in the viewport
+    int hovered_ = -1; // the position that the mouse last moved to
     bool isControlHeld_ = false;
     Listening listening_;
 };

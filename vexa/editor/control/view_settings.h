@@ -2,11 +2,16 @@
 // What the user prefers for all editors.
 
 #include "vexa/core/settings_helper.h"
+#include "vexa/editor/text/text_search.h"
 
 #include <QColor>
+#include <QFont>
 #include <array>
 
 namespace vexa {
+
+struct CodeAssistSettings;
+struct LanguageDefinition;
 
 struct CSourceViewSettings {
     enum Colour {
@@ -44,5 +49,9 @@ struct CSourceViewSettings {
 };
 
 CSourceViewSettings& GetSourceViewSettings();
+
+QFont editorFont();
+const CodeAssistSettings& assistanceFor(const LanguageDefinition& language);
+TextSearch::Options searchBarOptions();
 
 }

@@ -11,10 +11,10 @@ using testing::ElementsAre;
 class Appearance : public Editing {
 protected:
     // Of the last character of the text's first occurrence.
-    static QString colourOf(std::string_view text) {
-        const int position = int(editor().GetText().find(text) + text.size()) - 1;
-        editor().styleUpTo(position + 1);
-        const long colour = editor().send(Editor::SCI_STYLEGETFORE, editor().GetStyleAt(position));
+    static QString colourOf(std::string_view text, Editor& in = editor()) {
+        const int position = int(in.GetText().find(text) + text.size()) - 1;
+        in.styleUpTo(position + 1);
+        const long colour = in.send(Editor::SCI_STYLEGETFORE, in.GetStyleAt(position));
         return QColor(colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF).name();
     }
     static std::string stylesOf(Editor& editor) {
@@ -40,6 +40,20 @@ TEST_F(Appearance, TheSamplesHaveTheirColours) {
     EXPECT_EQ(colourOf("<?"), "#808080");
     show("style.css");
     EXPECT_EQ(colourOf("body"), "#000000");
+}
+
+TEST_F(Appearance, CHasItsColoursAlsoInAPage) {
+    open({{"main.kc", ""}});
+    const std::string code = "while (12) /* note */ display.printbox(\"text\", display.color);";
+    for (const EKvLang language : {EKvLang_C, EKvLang_HtmlC}) {
+        Editor shown(&app().languages[language]);
+        shown.load(language == EKvLang_C ? code : "<body><? " + code + " ?>");
+        const std::pair<const char*, const char*> colours[] = {
+            {"while", "#0000ff"},    {"12", "#800080"},       {"note", "#008000"},
+            {"text", "#800080"}, {"printbox", "#008080"}, {"color", "#800000"}};
+        for (const auto& [text, colour] : colours)
+            EXPECT_EQ(colourOf(text, shown), colour) << text << " in " << language;
+    }
 }
 
 TEST_F(Appearance, ColoursAfterEditsAreThoseOfAFreshLoad) {

@@ -53,9 +53,15 @@ protected:
         QApplication::processEvents();
         if (!editor().viewport()->rect().contains(pointOf(text)))
             editor().CentreLine(editor().LineFromPosition(positionOf(text)));
-        QMouseEvent move(QEvent::MouseMove, pointOf(text), editor().viewport()->mapToGlobal(pointOf(text)),
-                         Qt::NoButton, Qt::NoButton, modifiers);
-        QApplication::sendEvent(editor().viewport(), &move);
+        moveMouse(*editor().viewport(), pointOf(text), modifiers);
+    }
+    static void moveMouse(QWidget& widget, QPoint point, Qt::KeyboardModifiers modifiers = {}) {
+        QMouseEvent move(QEvent::MouseMove, point, widget.mapToGlobal(point), Qt::NoButton, Qt::NoButton, modifiers);
+        QApplication::sendEvent(&widget, &move);
+    }
+    static void turnWheelDown(QPoint point) {
+        QWheelEvent notch(point, editor().viewport()->mapToGlobal(point), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(editor().viewport(), &notch);
     }
     static std::string tipOver(std::string_view text) {
         hover(text);

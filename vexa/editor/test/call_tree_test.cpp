@@ -72,11 +72,11 @@ End Sub
         ASSERT_TRUE(ide.run(Command::showCallTree));
         ASSERT_TRUE(tree().isVisible() && tree().hasFocus());
     }
-    static void goTo(int group, int row) {
+    static QRect reveal(int group, int row) {
         tree().topLevelItem(group)->setExpanded(true);
         const QRect place = tree().visualItemRect(tree().topLevelItem(group)->child(row));
         EXPECT_TRUE(tree().viewport()->rect().contains(place));
-        QTest::mouseDClick(tree().viewport(), Qt::LeftButton, {}, place.center());
+        return place;
     }
 };
 
@@ -97,13 +97,37 @@ TEST_F(CallTree, LeadsToDefinitionsBeforeAndAfterABuild) {
     for (int round = 0; round < 2; ++round) {
         for (const auto& [group, row, line] : {std::tuple{1, 0, 0}, {2, 1, 4}}) {
             showTree();
-            goTo(group, row);
+            QTest::mouseDClick(tree().viewport(), Qt::LeftButton, {}, reveal(group, row).center());
             EXPECT_EQ(editor().GetCurrentLine(), line) << round;
             EXPECT_FALSE(tree().isVisible());
         }
         ide.run(Command::build);
         ASSERT_TRUE(ide.waitFor(State::built));
     }
+}
+
+TEST_F(CallTree, ExplainsItsRowsAndServesTheKeyboard) {
+    showTree();
+    const QRect spare = reveal(2, 0);
+    moveMouse(*tree().viewport(), spare.topLeft() + QPoint(6, 6));
+    EXPECT_EQ(awaitTip(), "This item is not used anywhere");
+    moveMouse(*tree().viewport(), spare.center());
+    EXPECT_EQ(awaitTip(), "spare as long");
+    moveMouse(*tree().viewport(), tree().visualItemRect(tree().topLevelItem(2)).center());
+    EXPECT_EQ(tip(), "");
+
+    QTest::keyClick(&tree(), Qt::Key_Return); // on a group
+    QTest::keyClick(&tree(), Qt::Key_Down);
+    QTest::keyClick(&tree(), Qt::Key_Return);
+    EXPECT_EQ(editor().GetLine(editor().GetCurrentLine()), "Dim spare As Long");
+
+    showTree();
+    const QPoint leaf = reveal(1, 0).center();
+    QTest::mouseClick(tree().viewport(), Qt::RightButton, {}, leaf);
+    QContextMenuEvent request(QContextMenuEvent::Mouse, leaf, tree().viewport()->mapToGlobal(leaf));
+    QApplication::sendEvent(tree().viewport(), &request);
+    chooseInMenu("Go to Definition");
+    EXPECT_EQ(editor().GetCurrentLine(), 0);
 }
 
 TEST_F(CallTree, GoesWithEscapeOrAClickOutside) {

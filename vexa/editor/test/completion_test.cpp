@@ -69,6 +69,9 @@ TEST_F(Completing, LeadsThroughACall) {
     EXPECT_EQ(awaitList(2), "false true");
     EXPECT_EQ(list()->viewport()->height(), 10 * list()->sizeHintForRow(0));
     EXPECT_EQ(tip(), "");
+    turnWheelDown({});
+    EXPECT_GT(list()->indexAt({5, 5}).row(), 0);
+    EXPECT_EQ(editor().GetFirstVisibleLine(), 0);
     press(Qt::Key_Down), press(Qt::Key_Down), type(" )");
     EXPECT_EQ(shown(), "Sub s()\n\tlamp.play(\"-\", true )|\nend sub");
     awaitAnswers();
@@ -198,7 +201,7 @@ TEST_F(Completing, IsSwitchedOffOnItsLanguagesPage) {
     EXPECT_THAT(awaitTip(), HasSubstr("lamp.play("));
 }
 
-TEST_F(Completing, InTheWatchDialogTakesEnterFirst) {
+TEST_F(Completing, InTheWatchDialogTakesEnterAndEscapeFirst) {
     open({{"main.kbs", ""}, {"main.kc", ""}, {"index.html", ""}});
     for (const char* file : {"main.kbs", "main.kc", "index.html"}) {
         show(file);
@@ -213,6 +216,16 @@ TEST_F(Completing, InTheWatchDialogTakesEnterFirst) {
         });
         EXPECT_EQ(CWatchEntryDlg::ask(CWatchEntryDlg::Form::edit, "old"), "lamp.greenline");
     }
+
+    DialogAnswers dialogs;
+    dialogs.expect("Add to Watch List", [&](QWidget& dialog) {
+        QWidget& field = widgetNamed<QWidget>(dialog, "Expression");
+        QTest::keyClicks(&field, "lamp.");
+        QTest::keyClick(&field, Qt::Key_Escape);
+        EXPECT_TRUE(!list() && dialog.isVisible());
+        QTest::keyClick(&field, Qt::Key_Escape);
+    });
+    EXPECT_EQ(CWatchEntryDlg::ask(CWatchEntryDlg::Form::add), std::nullopt);
 }
 
 }

@@ -7,6 +7,7 @@
 #include "vexa/project/room.h"
 #include "vexa/testing/ide.h"
 
+#include <QMenu>
 #include <gmock/gmock.h>
 
 namespace vexa {
@@ -48,6 +49,15 @@ protected:
             special.contains(key) ? QTest::keyClick(&editor(), special.at(key)) : QTest::keyClick(&editor(), key);
     }
     static void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(&editor(), key, modifiers); }
+
+    // In the one that is open.
+    static void chooseInMenu(const QString& entry) {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (QAction* action : menu->actions())
+            if (action->text().remove('&').section('\t', 0, 0) == entry) menu->setActiveAction(action);
+        QTest::keyClick(menu, Qt::Key_Return);
+    }
 
     static std::string lines(int count, std::string_view format = "' line %d\n") {
         std::string all;

@@ -188,6 +188,23 @@ TEST_F(Definitions, AreReachedByKeyAndByLink) {
     EXPECT_EQ(editor().GetCurrentLine(), 2);
 }
 
+TEST_F(Definitions, AreThoseUnderTheMouseAfterScrolling) {
+    open({{"main.kbs", lines(100, "Sub p%d()\nEnd Sub\n") + "Sub s()\n" + lines(100, "p%d() ' call\n") + "End Sub\n"}});
+    const std::function<void(QPoint)> ways[] = {turnWheelDown, [](QPoint) { press(Qt::Key_Down, Qt::ControlModifier); }};
+    for (const auto& scroll : ways) {
+        hover("p50() '");
+        const QPoint mouse = pointOf("p50() '");
+        scroll(mouse);
+        const int position = editor().PositionFromPointClose(mouse);
+        const std::string call = editor().GetLine(editor().LineFromPosition(position));
+        ASSERT_THAT(call, Not(StartsWith("p50")));
+        QTest::keyPress(&editor(), Qt::Key_Control);
+        ASSERT_TRUE(eventually([&] { return editor().HasIndicator(indicator::definitionLink, position); }));
+        QTest::mouseClick(editor().viewport(), Qt::LeftButton, Qt::ControlModifier, mouse);
+        EXPECT_EQ(editor().GetLine(editor().GetCurrentLine()) + " ' call", "Sub " + call);
+    }
+}
+
 TEST_F(Definitions, AreOfTheTextAsItIsNow) {
     struct Views : WatchList, ProjectBrowser {
         void AddToWatch(const std::string& expression, bool) override { heard += "watch " + expression + ";"; }

@@ -12,6 +12,14 @@ using testing::ElementsAre;
 
 using Typing = Editing;
 
+static void drop(QAbstractScrollArea& editor, const QMimeData& data) {
+    QDragEnterEvent enter({99, 9}, Qt::CopyAction, &data, {}, {});
+    QDragMoveEvent move({99, 9}, Qt::CopyAction, &data, {}, {});
+    QDropEvent release({99, 9}, Qt::CopyAction, &data, {}, {});
+    for (QEvent* event : std::initializer_list<QEvent*>{&enter, &move, &release})
+        QApplication::sendEvent(editor.viewport(), event);
+}
+
 TEST_F(Typing, ClosesBracesAndIndents) {
     open({{"main.kc", ""}});
     app().preferences.codeAssist(EKvLang_C) = {false, false, false, false, false};
@@ -95,11 +103,29 @@ TEST_F(Typing, BlocksAndTheClipboardTakeTheFilesLineEnd) {
     press(Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(shown(), "a\r\nb\r\nc|");
 
-    set("^\xFF\xC3|z");
+}
+
+TEST_F(Typing, EveryByteSurvivesTheClipboardAndADrop) {
+    open({{"notes.txt", ""}});
+    const std::string bytes = "\xFF\0 \n\0\xC3"s;
+    set("^" + bytes + "|z");
     press(Qt::Key_X, Qt::ControlModifier);
     type("\x06");
     press(Qt::Key_V, Qt::ControlModifier);
-    EXPECT_EQ(shown(), "z\xFF\xC3|");
+    EXPECT_EQ(shown(), "z" + bytes + "|");
+    ide.run(Command::undo);
+    EXPECT_EQ(shown(), "z|");
+
+    drop(editor(), *QGuiApplication::clipboard()->mimeData());
+    EXPECT_EQ(shown(), "z^" + bytes + "|");
+}
+
+TEST_F(Typing, PlainTextHasAMenuForEditing) {
+    open({{"notes.txt", "text"}});
+    QContextMenuEvent request(QContextMenuEvent::Keyboard, {}, {});
+    QApplication::sendEvent(&editor(), &request);
+    chooseInMenu("Select All");
+    EXPECT_EQ(shown(), "^text|");
 }
 
 TEST_F(Typing, KeysOfCommandsNeverReachTheComponent) {
@@ -168,12 +194,7 @@ TEST_F(Typing, ALockedFileAsksOnceForEachChange) {
         [] { editor().InsertTextBlock("block"); },
         [] { compose(editor(), "", "é"); },
         [] { QTest::mouseClick(editor().viewport(), Qt::MiddleButton); },
-        [&] {
-            QDragEnterEvent enter({99, 9}, Qt::CopyAction, &dropped, {}, {});
-            QApplication::sendEvent(editor().viewport(), &enter);
-            QDropEvent drop({99, 9}, Qt::CopyAction, &dropped, {}, {});
-            QApplication::sendEvent(editor().viewport(), &drop);
-        },
+        [&] { drop(editor(), dropped); },
     };
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);

@@ -1,7 +1,8 @@
 #include "vexa/editor/views/parse_marks.h"
 
-#include "system/properties.h"
+#include "common/model/lists.h"
 #include "vexa/editor/control/scroll_bar_overlay.h"
+#include "vexa/editor/control/view_settings.h"
 #include "vexa/editor/views/markers.h"
 #include "vexa/editor/views/sci_reader.h"
 #include "vexa/shell/application.h"
@@ -9,13 +10,6 @@
 namespace vexa {
 
 using Editor = CSourceEditCtrlBase;
-
-template <class List> static auto itemsOf(const Ref<List>& list) {
-    std::vector<decltype(com::get(*list, &List::get_Item, 0))> items;
-    for (ULONG_PTR count = list ? com::get(*list, &List::get_Count) : 0; items.size() < count;)
-        items.push_back(com::get(*list, &List::get_Item, items.size()));
-    return items;
-}
 
 ParseMarks::ParseMarks(Editor& editor, IPlixItem& item)
     : editor_(editor), item_(item), reader_(com::make<CSciReader>(editor)),
@@ -66,12 +60,10 @@ Ref<IKvBrowserFile> ParseMarks::readFromEditor() {
 void ParseMarks::MarkDelimiters() {
     const auto file = browserFileOf(item_);
     if (!file) return;
-    const EKvLang language = editor_.language()->kind;
-    const CodeAssistSettings& settings = app().preferences.codeAssist(language == EKvLang_Basic ? language : EKvLang_C);
     std::vector<int> lines;
-    if (settings.ProcedureDelimiters != CodeAssistSettings::never)
+    if (assistanceFor(*editor_.language()).ProcedureDelimiters != CodeAssistSettings::never)
         lines = itemsOf(com::get(*file, &IKvBrowserFile::get_DelimiterList));
-    if (language != codeLanguageOf(language)) return markCodeBlocks(lines);
+    if (editor_.isPage()) return markCodeBlocks(lines);
     editor_.MarkerDeleteAll(marker::delimiter);
     for (const int line : lines)
         editor_.MarkerAdd(line, marker::delimiter);

@@ -2,8 +2,8 @@
 
 #include "common/look/qt_text.h"
 #include "system/path.h"
-#include "vexa/editor/component/fonts.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
+#include "vexa/editor/control/view_settings.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/wait_cursor.h"

@@ -7,8 +7,6 @@
 #include "vexa/shell/application.h"
 #include "vexa/shell/help/help.h"
 
-#include <QContextMenuEvent>
-
 namespace vexa {
 
 using Editor = CSourceEditCtrlBase;
@@ -58,20 +56,7 @@ std::function<std::optional<uint32_t>()> CSourceView::addressOfCaretLine() const
     };
 }
 
-// A right click beside the selection moves the caret, since the commands are about what stands there.
-void CSourceView::contextMenuEvent(QContextMenuEvent* event) {
-    Editor& text = editor();
-    QPoint onScreen = event->globalPos();
-    if (event->reason() == QContextMenuEvent::Mouse) {
-        const QPoint point = text.viewport()->mapFromGlobal(onScreen);
-        const int position = int(text.send(Editor::SCI_POSITIONFROMPOINT, point.x(), point.y()));
-        if (position < text.selection().start || position > text.selection().end) text.MoveCaret(position);
-    } else {
-        onScreen = text.viewport()->mapToGlobal(text.PointFromPosition(text.GetCurrentPos()));
-        onScreen.ry() += text.TextHeight();
-    }
-    app().commands.showContextMenu(&text, editorMenu(isMachineKnown(app().session.state())), onScreen);
-}
+Menu CSourceView::contextMenu() const { return editorMenu(isMachineKnown(app().session.state())); }
 
 void CSourceView::ApplySettings() {
     CSourceViewBase::ApplySettings();

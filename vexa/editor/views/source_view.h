@@ -22,10 +22,8 @@ public:
     void ClearJumpMarker();
     void markExecutionPoint();
 
-protected:
-    void contextMenuEvent(QContextMenuEvent* event) override;
-
 private:
+    Menu contextMenu() const override;
     void addCommands();
     std::function<std::optional<uint32_t>()> addressOfCaretLine() const;
 

@@ -12,6 +12,7 @@
 #include "vexa/shell/frame/main_frame.h"
 
 #include <QBoxLayout>
+#include <QContextMenuEvent>
 
 namespace vexa {
 
@@ -94,6 +95,25 @@ void CSourceViewBase::GoToLineDialog() {
 bool CSourceViewBase::event(QEvent* event) {
     if (event->type() == QEvent::ScreenChangeInternal) defineMarkers(editor_);
     return QWidget::event(event);
+}
+
+// A right click beside the selection moves the caret, since the commands are about what stands there.
+void CSourceViewBase::contextMenuEvent(QContextMenuEvent* event) {
+    QPoint onScreen = event->globalPos();
+    if (event->reason() == QContextMenuEvent::Mouse) {
+        const QPoint point = editor_.viewport()->mapFromGlobal(onScreen);
+        const int position = int(editor_.send(Editor::SCI_POSITIONFROMPOINT, point.x(), point.y()));
+        if (position < editor_.selection().start || position > editor_.selection().end) editor_.MoveCaret(position);
+    } else {
+        onScreen = editor_.viewport()->mapToGlobal(editor_.PointFromPosition(editor_.GetCurrentPos()));
+        onScreen.ry() += editor_.TextHeight();
+    }
+    app().commands.showContextMenu(&editor_, contextMenu(), onScreen);
+}
+
+Menu CSourceViewBase::contextMenu() const {
+    using enum Command;
+    return {undo, redo, {}, cut, copy, paste, {}, selectAll};
 }
 
 void CSourceViewBase::ApplySettings() {

@@ -1,6 +1,7 @@
 #pragma once
 // The view of a document with text: an editor with the current line's marker, and the commands for any text.
 
+#include "vexa/core/commands.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 
 namespace vexa {
@@ -22,6 +23,8 @@ protected:
     ~CSourceViewBase() override;
 
     bool event(QEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    virtual Menu contextMenu() const;
     void UpdateCurrentLineMarker();
 
     CVexaDocument& document_;

@@ -1,0 +1,96 @@
+// The clipboard, the middle button, drags and drops. Between our editors every byte survives them.
+
+#include "vexa/editor/control/edit_ctrl_base.h"
+
+#include <QClipboard>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QPointer>
+
+namespace vexa {
+
+// Beside the plain text, which holds neither zero bytes nor bytes that are not UTF-8.
+static const char* const exactBytes = "application/x-vexa-bytes";
+
+// The component makes blanks of the zero bytes that it gives, and ends what it takes at the first one.
+static std::string withBlanksForZeros(std::string text) {
+    std::ranges::replace(text, '\0', ' ');
+    return text;
+}
+
+QMimeData* CSourceEditCtrlBase::toMimeData(const QByteArray& text, bool isRectangular) const {
+    QMimeData* data = CScintillaCtrl::toMimeData(text, isRectangular);
+    const std::string selected = GetSelText();
+    data->setData(exactBytes,
+                  withBlanksForZeros(selected) == text.toStdString() ? QByteArray::fromStdString(selected) : text);
+    return data;
+}
+
+bool CSourceEditCtrlBase::canInsertFromMimeData(const QMimeData* source) const { return source && source->hasText(); }
+
+QByteArray CSourceEditCtrlBase::fromMimeData(const QMimeData* source, bool& isRectangular) const {
+    const QByteArray plain = CScintillaCtrl::fromMimeData(source, isRectangular);
+    received_ = (source->hasFormat(exactBytes) ? source->data(exactBytes) : plain).toStdString();
+    return QByteArray::fromStdString(withBlanksForZeros(received_));
+}
+
+// The component leaves the caret behind what it has inserted.
+bool CSourceEditCtrlBase::receive(const std::function<void()>& insert) {
+    return edit([&] {
+        insert();
+        const std::string received = std::exchange(received_, {});
+        if (received.find('\0') == received.npos) return;
+        const std::string exact = withOwnLineEnds(received);
+        const int anchor = GetAnchor(), caret = GetCurrentPos();
+        const TextRange inserted{caret - int(exact.size()), caret};
+        if (GetText(inserted) != withBlanksForZeros(exact)) return;
+        ReplaceRange(inserted, exact);
+        SetSel(anchor, caret);
+    });
+}
+
+bool CSourceEditCtrlBase::CanPaste() const { return canInsertFromMimeData(QGuiApplication::clipboard()->mimeData()); }
+
+void CSourceEditCtrlBase::Paste() {
+    receive([this] { send(SCI_PASTE); });
+}
+
+void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
+    const auto press = [&] { CScintillaCtrl::mousePressEvent(event); };
+    event->button() == Qt::MiddleButton ? void(receive(press)) : press();
+}
+
+// A drag runs inside this event. When it has moved the text to another window, the component would delete it unasked.
+void CSourceEditCtrlBase::mouseMoveEvent(QMouseEvent* event) {
+    if (!event->buttons() || isEmbedded()) return CScintillaCtrl::mouseMoveEvent(event);
+    const TextRange dragged = selection();
+    bool isMovedAway = false;
+    const auto watching = connect(this, &QsciScintillaBase::SCN_MODIFYATTEMPTRO, [&] { isMovedAway = true; });
+    SetReadOnly(true);
+    CScintillaCtrl::mouseMoveEvent(event);
+    SetReadOnly(looksReadOnly_);
+    disconnect(watching);
+    if (isMovedAway) edit([&] { DeleteRange(dragged); });
+}
+
+void CSourceEditCtrlBase::dragEnterEvent(QDragEnterEvent* event) {
+    if (event->mimeData()->hasUrls()) return event->ignore(); // files are the main window's
+    const Writable forNow(*this);
+    CScintillaCtrl::dragEnterEvent(event);
+}
+
+void CSourceEditCtrlBase::dragMoveEvent(QDragMoveEvent* event) {
+    const Writable forNow(*this);
+    CScintillaCtrl::dragMoveEvent(event);
+}
+
+void CSourceEditCtrlBase::dropEvent(QDropEvent* event) {
+    const QPointer self(this);
+    if (receive([&] { CScintillaCtrl::dropEvent(event); })) return;
+    QDragLeaveEvent leaving;
+    if (self) dragLeaveEvent(&leaving);
+    event->ignore();
+}
+
+}
