@@ -75,6 +75,8 @@ void CSourceEditCtrlBase::applyIndicators() {
            settings.Colors[Settings::nearestClosingBrace]);
     send(SCI_INDICSETALPHA, indicator::closer, 50);
     send(SCI_INDICSETOUTLINEALPHA, indicator::closer, 255);
+    define(indicator::hit, INDIC_STRAIGHTBOX, look::colours::accent);
+    send(SCI_INDICSETOUTLINEALPHA, indicator::hit, 255);
     define(indicator::error, INDIC_SQUIGGLE, Qt::red);
 }
 

@@ -23,6 +23,7 @@ CSourceEditCtrlBase::CSourceEditCtrlBase(const LanguageDefinition* language, Pla
     connect(this, &QsciScintillaBase::SCN_MODIFIED, this, [this](int position, int kind, const char*, int length) {
         noteChange({bool(kind & SC_MOD_BEFOREINSERT), {position, position + length}});
     });
+    connect(this, &QsciScintillaBase::SCN_UPDATEUI, this, &CSourceEditCtrlBase::forgetHitLeft);
     editTimer_.setSingleShot(true);
     editTimer_.callOnTimeout([this] { finishEdit(); });
     braces_.watchEditor();

@@ -17,7 +17,7 @@ class CScrollBarOverlay;
 class LexerHost;
 
 namespace indicator {
-enum { match, definitionLink, closer, error };
+enum { match, definitionLink, closer, error, hit };
 }
 namespace margin {
 enum { symbols, codeStrip = 2, lineNumbers };
@@ -126,6 +126,7 @@ private:
 
     std::optional<TextRange> nextHit(const TextSearch& search, int from) const;
     bool selectHit(std::optional<TextRange> hit);
+    void forgetHitLeft();
 
     void applyStyles();
     void applyIndicators();
@@ -137,9 +138,10 @@ private:
     std::unique_ptr<LexerHost> lexer_;
     Braces braces_{*this};
     CScrollBarOverlay* const matchMarks_;
+    std::optional<TextRange> framedHit_;
     bool looksReadOnly_ = false;
     size_t lineNumberDigits_ = 0;
-    mutable std::string received_; // what the component is inserting, with its zero bytes
+    mutable std::string received_; // what was last pasted or dropped, with its zero bytes
 
     uint64_t version_ = 0;
     std::optional<int> firstChange_; // of the edit that is under way

@@ -16,11 +16,23 @@ struct LastHighlighted {
 
 }
 
+// Among marked matches the selection alone is hard to see, so the hit has a frame for as long as it is selected.
 bool CSourceEditCtrlBase::selectHit(std::optional<TextRange> hit) {
     if (!hit) return false;
+    const int line = LineFromPosition(hit->start), first = GetFirstVisibleLine();
+    if (line < first || line >= first + LinesOnScreen()) CentreLine(line);
     send(SCI_SCROLLRANGE, hit->end, hit->start);
     SetSel(*hit);
+    IndicatorClear(indicator::hit);
+    IndicatorFillRange(indicator::hit, *hit);
+    framedHit_ = hit;
     return true;
+}
+
+void CSourceEditCtrlBase::forgetHitLeft() {
+    if (!framedHit_ || framedHit_ == selection()) return;
+    framedHit_.reset();
+    IndicatorClear(indicator::hit);
 }
 
 std::optional<TextRange> CSourceEditCtrlBase::nextHit(const TextSearch& search, int from) const {

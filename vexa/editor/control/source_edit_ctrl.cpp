@@ -115,6 +115,7 @@ bool CSourceEditCtrl::InsertSnippet() {
                                           GetLineIndentation(LineFromPosition(start)) / GetTabWidth());
     const bool isInserted = edit([&] {
         InsertText(start, snippet.text);
+        MoveCaret(start + int(snippet.text.size())); // brings the block's end into view
         MoveCaret(start + snippet.caret);
     });
     if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete);

@@ -38,10 +38,10 @@ QByteArray CSourceEditCtrlBase::fromMimeData(const QMimeData* source, bool& isRe
 // The component leaves the caret behind what it has inserted.
 bool CSourceEditCtrlBase::receive(const std::function<void()>& insert) {
     return edit([&] {
+        received_.clear();
         insert();
-        const std::string received = std::exchange(received_, {});
-        if (received.find('\0') == received.npos) return;
-        const std::string exact = withOwnLineEnds(received);
+        if (received_.find('\0') == received_.npos) return;
+        const std::string exact = withOwnLineEnds(received_);
         const int anchor = GetAnchor(), caret = GetCurrentPos();
         const TextRange inserted{caret - int(exact.size()), caret};
         if (GetText(inserted) != withBlanksForZeros(exact)) return;

@@ -19,6 +19,9 @@ TEST_F(Finding, GoesRoundTheText) {
     }
     EXPECT_FALSE(editor().FindNext("a", {.wholeWord = true}));
     EXPECT_EQ(shown(), "^a|1 A2 a3");
+    EXPECT_TRUE(editor().HasIndicator(indicator::hit, 0) && !editor().HasIndicator(indicator::hit, 6));
+    type("\x06");
+    EXPECT_TRUE(eventually([] { return !editor().HasIndicator(indicator::hit, 0); }));
 }
 
 TEST_F(Finding, ReplacesInsideARangeThatMovesWithTheText) {

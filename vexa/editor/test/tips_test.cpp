@@ -195,6 +195,7 @@ TEST_F(Definitions, AreThoseUnderTheMouseAfterScrolling) {
         hover("p50() '");
         const QPoint mouse = pointOf("p50() '");
         scroll(mouse);
+        editor().viewport()->repaint();
         const int position = editor().PositionFromPointClose(mouse);
         const std::string call = editor().GetLine(editor().LineFromPosition(position));
         ASSERT_THAT(call, Not(StartsWith("p50")));
