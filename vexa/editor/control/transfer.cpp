@@ -1,5 +1,6 @@
 // The clipboard, the middle button, drags and drops. Between our editors every byte survives them.
 
+#include "vexa/editor/component/clipboard.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 
 #include <QClipboard>
@@ -9,9 +10,6 @@
 #include <QPointer>
 
 namespace vexa {
-
-// Beside the plain text, which holds neither zero bytes nor bytes that are not UTF-8.
-static const char* const exactBytes = "application/x-vexa-bytes";
 
 // The component makes blanks of the zero bytes that it gives, and ends what it takes at the first one.
 static std::string withBlanksForZeros(std::string text) {
