@@ -71,7 +71,8 @@ void perform(const SearchAction& action) {
 
 bool findInActiveEditor(const std::string& text, bool forwards) {
     CSourceEditCtrlBase* editor = GetActiveEditor();
-    return editor && (forwards ? editor->FindNext(text, searchBarOptions()) : editor->FindPrevious(text, searchBarOptions()));
+    return editor &&
+           (forwards ? editor->FindNext(text, searchBarOptions()) : editor->FindPrevious(text, searchBarOptions()));
 }
 
 void tellNotFound() {

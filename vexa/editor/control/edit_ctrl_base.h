@@ -100,6 +100,7 @@ protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void inputMethodEvent(QInputMethodEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
 
     // transfer.cpp
     void mousePressEvent(QMouseEvent* event) override;

@@ -1,4 +1,4 @@
-// Keys and input methods. Whatever would change the text asks first, and once.
+// Keys, input methods and clicks. Whatever would change the text asks first, and once.
 
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/control/scroll_bar_overlay.h"
@@ -132,6 +132,16 @@ void CSourceEditCtrlBase::inputMethodEvent(QInputMethodEvent* event) {
     }
     CScintillaCtrl::inputMethodEvent(event);
     finishEdit();
+}
+
+// With Ctrl, the component would select all the text from the last plain click to here.
+void CSourceEditCtrlBase::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton && event->modifiers() == Qt::ControlModifier) {
+        QMouseEvent plain(QEvent::MouseButtonPress, event->position(), event->globalPosition(), Qt::LeftButton, {}, {});
+        CScintillaCtrl::mousePressEvent(&plain);
+        CScintillaCtrl::mouseReleaseEvent(&plain);
+    }
+    CScintillaCtrl::mouseDoubleClickEvent(event);
 }
 
 }

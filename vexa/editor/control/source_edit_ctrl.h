@@ -62,7 +62,7 @@ private:
 
     Seen seen_ = now();
     std::optional<QPoint> mouse_; // in the viewport
-    int hovered_ = -1; // the position that the mouse last moved to
+    int hovered_ = -1;            // the position that the mouse last moved to
     bool isControlHeld_ = false;
     Listening listening_;
 };

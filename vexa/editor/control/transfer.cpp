@@ -63,13 +63,14 @@ void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
 void CSourceEditCtrlBase::mouseMoveEvent(QMouseEvent* event) {
     if (!event->buttons() || isEmbedded()) return CScintillaCtrl::mouseMoveEvent(event);
     const TextRange dragged = selection();
+    const bool isRectangle = send(SCI_SELECTIONISRECTANGLE); // which is only copied
     bool isMovedAway = false;
     const auto watching = connect(this, &QsciScintillaBase::SCN_MODIFYATTEMPTRO, [&] { isMovedAway = true; });
     SetReadOnly(true);
     CScintillaCtrl::mouseMoveEvent(event);
     SetReadOnly(looksReadOnly_);
     disconnect(watching);
-    if (isMovedAway) edit([&] { DeleteRange(dragged); });
+    if (isMovedAway && !isRectangle) edit([&] { DeleteRange(dragged); });
 }
 
 void CSourceEditCtrlBase::dragEnterEvent(QDragEnterEvent* event) {

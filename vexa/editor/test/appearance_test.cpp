@@ -48,9 +48,9 @@ TEST_F(Appearance, CHasItsColoursAlsoInAPage) {
     for (const EKvLang language : {EKvLang_C, EKvLang_HtmlC}) {
         Editor shown(&app().languages[language]);
         shown.load(language == EKvLang_C ? code : "<body><? " + code + " ?>");
-        const std::pair<const char*, const char*> colours[] = {
-            {"while", "#0000ff"},    {"12", "#800080"},       {"note", "#008000"},
-            {"text", "#800080"}, {"printbox", "#008080"}, {"color", "#800000"}};
+        const std::pair<const char*, const char*> colours[] = {{"while", "#0000ff"},    {"12", "#800080"},
+                                                               {"note", "#008000"},     {"text", "#800080"},
+                                                               {"printbox", "#008080"}, {"color", "#800000"}};
         for (const auto& [text, colour] : colours)
             EXPECT_EQ(colourOf(text, shown), colour) << text << " in " << language;
     }

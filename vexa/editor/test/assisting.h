@@ -60,7 +60,8 @@ protected:
         QApplication::sendEvent(&widget, &move);
     }
     static void turnWheelDown(QPoint point) {
-        QWheelEvent notch(point, editor().viewport()->mapToGlobal(point), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QWheelEvent notch(point, editor().viewport()->mapToGlobal(point), {}, {0, -120}, {}, {}, Qt::NoScrollPhase,
+                          false);
         QApplication::sendEvent(editor().viewport(), &notch);
     }
     static std::string tipOver(std::string_view text) {

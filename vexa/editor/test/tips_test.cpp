@@ -190,7 +190,8 @@ TEST_F(Definitions, AreReachedByKeyAndByLink) {
 
 TEST_F(Definitions, AreThoseUnderTheMouseAfterScrolling) {
     open({{"main.kbs", lines(100, "Sub p%d()\nEnd Sub\n") + "Sub s()\n" + lines(100, "p%d() ' call\n") + "End Sub\n"}});
-    const std::function<void(QPoint)> ways[] = {turnWheelDown, [](QPoint) { press(Qt::Key_Down, Qt::ControlModifier); }};
+    const std::function<void(QPoint)> ways[] = {turnWheelDown,
+                                                [](QPoint) { press(Qt::Key_Down, Qt::ControlModifier); }};
     for (const auto& scroll : ways) {
         hover("p50() '");
         const QPoint mouse = pointOf("p50() '");

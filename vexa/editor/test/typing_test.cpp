@@ -102,7 +102,6 @@ TEST_F(Typing, BlocksAndTheClipboardTakeTheFilesLineEnd) {
     QGuiApplication::clipboard()->setText("b\nc");
     press(Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(shown(), "a\r\nb\r\nc|");
-
 }
 
 TEST_F(Typing, EveryByteSurvivesTheClipboardAndADrop) {
@@ -118,6 +117,15 @@ TEST_F(Typing, EveryByteSurvivesTheClipboardAndADrop) {
 
     drop(editor(), *QGuiApplication::clipboard()->mimeData());
     EXPECT_EQ(shown(), "z^" + bytes + "|");
+}
+
+TEST_F(Typing, ADoubleClickWithControlSelectsOnlyItsWord) {
+    open({{"notes.txt", "one\ntwo\nthree"}});
+    const QPoint three = editor().PointFromPosition(10) + QPoint(1, 4);
+    QTest::mouseClick(editor().viewport(), Qt::LeftButton, {}, editor().PointFromPosition(1) + QPoint(1, 4));
+    QTest::mouseClick(editor().viewport(), Qt::LeftButton, Qt::ControlModifier, three);
+    QTest::mouseDClick(editor().viewport(), Qt::LeftButton, Qt::ControlModifier, three);
+    EXPECT_EQ(editor().GetSelText(), "three");
 }
 
 TEST_F(Typing, PlainTextHasAMenuForEditing) {

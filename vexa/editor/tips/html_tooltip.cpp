@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <QScreen>
+#include <QTextFrame>
 #include <cmath>
 
 namespace vexa {
@@ -21,7 +22,8 @@ constexpr QColor borderColour{0x76, 0x76, 0x76};
 QString contentStyles() {
     return QString("hr { background-color: #c0c0c0; }"
                    ".const_value { white-space: pre-wrap; }"
-                   ".hex_view { font-family: '%1'; font-size: 8pt; background-color: white; }")
+                   ".hex_view { font-family: '%1'; font-size: 8pt; background-color: white; }"
+                   ".hex_view td { padding: 1px 1px 1px 2px; letter-spacing: -0.5px; }")
         .arg(look::fixedFont("Courier New").family());
 }
 
@@ -102,6 +104,12 @@ void CHtmlTooltip::paintEvent(QPaintEvent*) {
     QAbstractTextDocumentLayout::PaintContext context;
     context.palette.setColor(QPalette::Text, look::colours::text);
     content_.documentLayout()->draw(&painter, context);
+
+    // A table's own border would go round each of its cells.
+    painter.setPen(look::colours::line);
+    painter.setBrush(Qt::NoBrush);
+    for (QTextFrame* table : content_.rootFrame()->childFrames())
+        painter.drawRect(content_.documentLayout()->frameBoundingRect(table).toRect().adjusted(-1, -1, 0, 0));
 }
 
 }
