@@ -2,6 +2,7 @@
 // goes. RANDOM_USE_SECONDS and RANDOM_USE_SEED make another or a longer run of it, RANDOM_USE_LOG tells each step.
 
 #include "testing/simulator_process.h"
+#include "vexa/random_use/file_witness.h"
 #include "vexa/rooms.h"
 #include "vexa/testing/ide.h"
 
@@ -49,6 +50,7 @@ public:
                 if (const std::string file = path::join(path::folderOf(project), name); files::isFile(file))
                     originals_.emplace_back(file, files::readText(file));
         }
+        restoreFiles();
         // A step may open a dialog, and return only when later steps have closed it.
         timer_.callOnTimeout([this] { QTimer::singleShot(0, &timer_, [this] { step(); }); });
     }
@@ -63,6 +65,7 @@ public:
 
     const std::vector<std::string>& projects() const { return projects_; }
     int steps = 0, stepsInDebugger = 0;
+    FileWitness witness;
 
 private:
     bool chance(unsigned percent) { return random_() % 100 < percent; }
@@ -74,6 +77,8 @@ private:
     void step() {
         QWidget* const top = QApplication::activePopupWidget() ?: QApplication::activeModalWidget();
         if (!top && (depth_ > 0 || end_.hasExpired())) return; // the IDE is waiting for something
+        witness.look();
+        if (testing::Test::HasFailure()) end_.setRemainingTime(0);
         ++steps, ++depth_;
         stepsInDebugger += app().session.state() == State::stopped;
         top ? useUntilClosed(*top) : useFrame();
@@ -116,10 +121,20 @@ private:
         app().session.Stop();
         ide_.user.answers = {true, true, true};
         Ide::run(Command::closeProject);
-        for (const auto& [file, content] : originals_)
-            files::replace(file, content);
+        restoreFiles();
         app().attempt([this] { Ide::open(oneOf(projects_)); });
         if (chance(70) && !app().documents.all().empty()) reachBreakpoint(*app().documents.all().front());
+    }
+
+    void restoreFiles() {
+        for (const auto& [file, content] : originals_)
+            writeOutside(file, content);
+    }
+
+    void writeOutside(const std::string& file, const std::optional<std::string>& content) {
+        witness.look();
+        content ? files::replace(file, *content) : files::remove(file);
+        if (!file.ends_with(".kpr")) witness.changedOutside(file);
     }
 
     // For once with some patience.
@@ -134,7 +149,7 @@ private:
     void changeFileOutside() {
         const auto [file, content] = oneOf(originals_);
         note("outside " + file);
-        chance(20) ? files::remove(file) : files::replace(file, content + (chance(50) ? "\n" : ""));
+        writeOutside(file, chance(20) ? std::nullopt : std::optional(content + (chance(50) ? "\n" : "")));
         for (const QEvent::Type type : {QEvent::ApplicationDeactivate, QEvent::ApplicationActivate}) {
             QEvent event(type);
             QApplication::sendEvent(qApp, &event);
@@ -230,7 +245,8 @@ TEST(RandomUse, EndsWithoutHarm) {
 
     RandomUser user(ide, simulator, seed);
     user.work(std::chrono::seconds(fromEnvironment("RANDOM_USE_SECONDS", 4)));
-    text::print("%d steps, %d of them in the debugger\n", user.steps, user.stepsInDebugger);
+    text::print("%d steps, %d of them in the debugger; %d files saved\n", user.steps, user.stepsInDebugger,
+                user.witness.saves);
 
     ide.user.answers.clear();
     ide.quit();
