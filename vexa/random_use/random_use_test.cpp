@@ -142,7 +142,8 @@ private:
         for (int count = 0; count < 5; ++count)
             app().breakpoints.toggle(source.item(), int(random_() % 60));
         Ide::run(Command::run);
-        const QDeadlineTimer limit(std::chrono::seconds(3));
+        eventually([] { return !IsOperationState(app().session.state()); });
+        const QDeadlineTimer limit(std::chrono::seconds(1));
         eventually([&] { return app().session.state() == State::stopped || limit.hasExpired(); });
     }
 
