@@ -1,5 +1,6 @@
 #include "launch/session.h"
 
+#include "common/protocol/messages.h"
 #include "system/message_loop.h"
 #include "system/text.h"
 
@@ -13,10 +14,7 @@ Session::Session(const network::MacAddress& device) : connection_(com::create<IK
             bool isReply = event == _IKvCmdTargetEvents::OnCommandComplete && !error;
             finish({error, bstrUtf8(arguments.text(isReply ? 2 : 1))});
         });
-    std::string address;
-    for (uint8_t byte : device)
-        address += (address.empty() ? "" : ".") + std::to_string(byte);
-    com::check(connection_->put_Address(Bstr(address)));
+    com::check(connection_->put_Address(Bstr(protocol::macText(device))));
     outcome(connection_->Connect());
 }
 

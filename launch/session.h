@@ -5,7 +5,7 @@
 #include "system/events.h"
 #include "system/network.h"
 
-#include <functional>
+#include <optional>
 #include <string>
 
 class Session {

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
 #include <stdexcept>
 
 namespace {
@@ -43,6 +44,13 @@ std::optional<network::MacAddress> ask(uint32_t from, uint32_t to) {
     return reply ? std::optional(reply->address) : std::nullopt;
 }
 
+// Its address; none when it doesn't answer at once.
+std::optional<network::MacAddress> findSimulator() {
+    if (auto device = ask(network::loopbackAddress, network::loopbackAddress)) return device;
+    auto cable = adapter(hostEnd);
+    return cable && cable->ip ? ask(cable->ip, cable->broadcast) : std::nullopt;
+}
+
 std::optional<network::MacAddress> waitForSimulator() {
     auto end = std::chrono::steady_clock::now() + std::chrono::seconds(15);
     std::optional<network::MacAddress> device;
@@ -69,12 +77,6 @@ void runIp(std::vector<std::string> arguments) {
         throw std::runtime_error("This needs the right to make network adapters: try it with sudo.");
 }
 
-}
-
-std::optional<network::MacAddress> findSimulator() {
-    if (auto device = ask(network::loopbackAddress, network::loopbackAddress)) return device;
-    auto cable = adapter(hostEnd);
-    return cable && cable->ip ? ask(cable->ip, cable->broadcast) : std::nullopt;
 }
 
 network::MacAddress startSimulator() {

@@ -3,11 +3,6 @@
 
 #include "system/network.h"
 
-#include <optional>
-
-// Its address; none when it doesn't answer at once.
-std::optional<network::MacAddress> findSimulator();
-
 // The one that runs, or a new one.
 network::MacAddress startSimulator();
 

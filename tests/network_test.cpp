@@ -3,6 +3,7 @@
 #include "simulator/network/network.h"
 #include "testing/application.h"
 #include "testing/cable.h"
+#include "tests/guide_example.h"
 
 #include <arpa/inet.h>
 #include <deque>
@@ -28,7 +29,7 @@ public:
     Peer accept() { return Peer(accept4(descriptor_, nullptr, nullptr, SOCK_CLOEXEC)); }
     void send(std::string_view text) { ::send(descriptor_, text.data(), text.size(), MSG_NOSIGNAL); }
     // So many bytes, or all up to the end.
-    std::string receive(size_t size = 65536) {
+    std::string receive(size_t size = 70000) {
         std::string text(size, '\0');
         text.resize(size_t(std::max<ssize_t>(0, recv(descriptor_, text.data(), size, MSG_WAITALL))));
         return text;
@@ -223,6 +224,34 @@ TEST(Network, PageObeysEachQuery) {
         EXPECT_TRUE(comesTrue([&] { return device.panel.greenLamp && !hasConnection(device); }));
         fetch("GET /?lamps=R~ HTTP/1.0\r\n\r\n");
         EXPECT_TRUE(comesTrue([&] { return device.panel.redLamp && !device.panel.greenLamp; }));
+    });
+}
+
+TEST(Network, FormOfTheGuideWorksInTheTemplate) {
+    ProjectCopy project("platforms/simulator/templates/Web page/src");
+    files::replace(project / "index.html", guideExample("pages", "Forms"));
+    withCable([image = imageForCable(project)] {
+        CableDevice device(image);
+        waitForStart(device);
+        fetch("GET /?lamp=on HTTP/1.0\r\n\r\n");
+        EXPECT_TRUE(comesTrue([&] { return device.panel.greenLamp.load(); }));
+    });
+}
+
+TEST(Network, FilesAreServedWholeUpTo65535Bytes) {
+    ProjectCopy project("platforms/simulator/templates/Web page/src");
+    std::string text;
+    for (int number = 0; text.size() < 65536; ++number)
+        text += std::to_string(number) + " ";
+    files::replace(project / "whole.txt", text.substr(0, 65535));
+    files::replace(project / "long.txt", text.substr(0, 65536));
+    files::append(project.file(), "\n[file3]\npath=whole.txt\ntype=text\n[file4]\npath=long.txt\ntype=text\n");
+    withCable([&, image = imageForCable(project)] {
+        CableDevice device(image);
+        waitForStart(device);
+        const std::string header = "HTTP/1.0 200 OK\r\nContent-type: text/plain\r\n\r\n";
+        EXPECT_TRUE(fetch("GET /whole.txt HTTP/1.0\r\n\r\n") == header + text.substr(0, 65535));
+        EXPECT_TRUE(fetch("GET /long.txt HTTP/1.0\r\n\r\n") == header + text.substr(0, 65534));
     });
 }
 

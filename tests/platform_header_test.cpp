@@ -61,7 +61,7 @@ TEST(PlatformHeader, DeclaresEverythingThatTheDeviceOffers) {
     std::multiset<uint32_t> declared, offered{halt, doEvents};
     for (const Declaration& declaration : declarations())
         declared.insert(declaration.number);
-    declared.insert({halt, 183, 515}); // no application calls these
+    declared.insert({183, 515}); // no application calls these
     TestDevice device;
     for (uint32_t number = 0; number < SyscallTable::size; ++number)
         if (device.syscalls.has(number)) offered.insert(number);

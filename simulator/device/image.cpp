@@ -1,5 +1,6 @@
 #include "simulator/device/image.h"
 
+#include "common/container/file.h"
 #include "simulator/device/data_memory.h"
 
 #include <algorithm>
@@ -9,13 +10,6 @@ namespace {
 constexpr uint32_t mailboxSize = 0x101; // a string variable of 255 characters
 constexpr uint32_t returnAddressSize = 3;
 
-uint16_t wordSum(std::span<const uint8_t> bytes) {
-    uint16_t sum = 0;
-    for (size_t i = 0; i < bytes.size(); ++i)
-        sum = uint16_t(sum + (bytes[i] << (i & 1 ? 8 : 0)));
-    return sum;
-}
-
 }
 
 ImageState Image::load() {
@@ -24,7 +18,7 @@ ImageState Image::load() {
     auto sections = header.read<std::array<MOFA_SECTION_DESCRIPTOR, MOFA_SECTION_COUNT_BIN>>();
     uint32_t size = facts.m_dwFileSize;
     if (size < header.position() || size > Storage::applicationSize) return ImageState::invalid;
-    if (wordSum(storage_.application().first(size))) return ImageState::invalid;
+    if (container::wordSum(storage_.application().first(size))) return ImageState::invalid;
     for (auto& section : sections)
         if (!rangeInside(section.m_dwOffset, section.m_dwSize, size)) return ImageState::invalid;
 

@@ -1,7 +1,7 @@
 #include "simulator/display/display.h"
 
 #include "simulator/device/device.h"
-#include "simulator/device/write_cursor.h"
+#include "simulator/display/write_cursor.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "simulator/display/display_pictures.h"
 
-#include "simulator/device/write_cursor.h"
+#include "simulator/display/write_cursor.h"
 
 #include <algorithm>
 #include <array>

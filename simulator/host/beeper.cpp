@@ -5,6 +5,7 @@
 #include "system/files.h"
 #include "system/text.h"
 
+#include <sys/mman.h>
 #include <unistd.h>
 
 namespace {
@@ -32,9 +33,11 @@ std::vector<uint8_t> toneFile() {
     return file;
 }
 
+// The path of a file in memory: nobody can put something else in its place, and it goes with this process.
 std::string writeTone() {
-    std::string path = text::format("%skvos-beep-%d.wav", files::knownFolder(files::KnownFolder::temporary), getpid());
-    files::replace(path, toneFile());
+    int descriptor = memfd_create("tone", MFD_CLOEXEC);
+    std::string path = text::format("/proc/%d/fd/%d", getpid(), descriptor);
+    files::append(path, textOf(toneFile()));
     return path;
 }
 
@@ -54,7 +57,6 @@ void Beeper::start() {
 
 void Beeper::play() {
     try {
-        if (sound_.empty()) sound_ = writeTone();
         for (uint32_t played = 0; played < longestBeep && playOnce(); played += toneLength) {
         }
     } catch (const errors::SystemError&) {
@@ -67,10 +69,12 @@ void Beeper::play() {
 // False when the player was stopped or has failed.
 bool Beeper::playOnce() {
     static const std::string player = findPlayer();
+    if (player.empty()) return false;
+    static const std::string tone = writeTone();
     {
         std::lock_guard lock(mutex_);
         if (stopped_) return false;
-        player_.emplace(std::vector<std::string>{player, sound_});
+        player_.emplace(std::vector<std::string>{player, tone});
     }
     return player_->wait() == 0;
 }
@@ -84,9 +88,4 @@ void Beeper::stop() {
     }
     thread_.join();
     player_.reset();
-}
-
-Beeper::~Beeper() {
-    stop();
-    if (!sound_.empty()) unlink(sound_.c_str());
 }

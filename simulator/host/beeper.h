@@ -5,7 +5,6 @@
 #include <functional>
 #include <mutex>
 #include <optional>
-#include <string>
 #include <thread>
 
 // A tone of 800 Hz, played by whatever player the computer has.
@@ -13,7 +12,7 @@ class Beeper {
 public:
     // `ended` is called when the tone ends by itself: after an hour, or because it can't be played.
     explicit Beeper(std::function<void()> ended) : ended_(std::move(ended)) {}
-    ~Beeper();
+    ~Beeper() { stop(); }
     Beeper(const Beeper&) = delete;
     void start();
     void stop();
@@ -23,7 +22,6 @@ private:
     bool playOnce();
 
     std::function<void()> ended_;
-    std::string sound_; // the file that is played
     std::thread thread_;
     std::mutex mutex_;
     bool stopped_ = false;

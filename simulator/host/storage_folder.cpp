@@ -6,6 +6,7 @@
 #include "system/text.h"
 
 #include <fcntl.h>
+#include <filesystem>
 #include <unistd.h>
 
 namespace {
@@ -54,6 +55,8 @@ size_t StorageFolder::read(std::string_view name, uint32_t offset, std::span<uin
 
 size_t StorageFolder::write(std::string_view name, uint32_t offset, std::span<const uint8_t> bytes) const {
     std::string path = backingFile(name);
+    std::error_code failure; // opening tells of it
+    std::filesystem::create_directories(path::folderOf(path), failure);
     OpenFile file(path, O_RDWR | O_CREAT);
     if (!file.isOpen()) {
         log_(text::format("Failed to create file \"%s\" (error=%d)", path, errors::last()));

@@ -10,9 +10,7 @@ using namespace packets;
 
 namespace {
 
-constexpr size_t largestDatagram = 1024;
 constexpr size_t udpData = sizeof(IpHeader) + sizeof(UdpHeader); // its place in a packet
-constexpr uint32_t unsetIp = 0x01000001;                         // what a device without address calls itself
 
 }
 
@@ -27,7 +25,7 @@ void Datagrams::receiveUdp(Source from, const IpHeader& ip, std::span<const uint
     if (reader.failed() || header.length != datagram.size()) return;
     if (header.checksum && Checksum().addPseudoHeader(ip, header.length).add(datagram).value()) return;
     auto data = datagram.subspan(sizeof header);
-    if (data.size() > largestDatagram) return;
+    if (data.size() > Links::mostAccepted) return;
 
     from.port = header.from;
     bool isCommand = header.to == protocol::devicePort && (data.empty() || data[0] == '_');
@@ -37,7 +35,7 @@ void Datagrams::receiveUdp(Source from, const IpHeader& ip, std::span<const uint
 void Datagrams::receiveRaw(Source from, uint16_t type, std::span<const uint8_t> payload) {
     from.ip = network::broadcastAddress;
     from.port = type;
-    deliver(rawSocket, from, type, payload.first(std::min(payload.size(), largestDatagram)));
+    deliver(rawSocket, from, type, payload.first(std::min<size_t>(payload.size(), Links::mostAccepted)));
 }
 
 void Datagrams::answerCommand(const Source& from, std::span<const uint8_t> command) {
@@ -133,7 +131,7 @@ void Datagrams::SendRawFrame(Socket& socket, const DatagramHeader& header) {
 void Datagrams::sendFromMonitor(std::string_view data, const Route& route, network::Address to) {
     std::lock_guard lock(device_.mutex);
     std::ranges::copy(data, links_.packet(udpData, data.size()).begin());
-    sendUdp(route, links_.ip ? links_.ip : unsetIp, to.ip, {.from = protocol::devicePort, .to = to.port}, data.size());
+    sendUdp(route, links_.ip ? links_.ip : Links::firstIp, to.ip, {.from = protocol::devicePort, .to = to.port}, data.size());
 }
 
 void Datagrams::sendUdp(const Route& route, uint32_t from, uint32_t to, UdpHeader header, size_t size) {

@@ -11,7 +11,7 @@ using namespace packets;
 
 namespace {
 
-constexpr int mostInFrame = 1436, mostOffered = 1024;
+constexpr int mostInFrame = 1436;
 constexpr int pppReserve = 100; // for headers, flags and escapes
 
 // PPP on a serial port: 7E FF 03, the protocol, the payload, a check sum, 7E. A byte that could be taken for something
@@ -69,8 +69,8 @@ uint16_t Links::mostToSend(uint8_t interface) const {
 }
 
 uint16_t Links::mostToReceive(uint8_t interface) const {
-    if (interface != interfacePpp) return mostOffered;
-    return uint16_t(std::clamp(pppSpace(device_.part<Ports>().serial[pppPort].receiveSize()), 0, mostOffered));
+    if (interface != interfacePpp) return mostAccepted;
+    return uint16_t(std::clamp(pppSpace(device_.part<Ports>().serial[pppPort].receiveSize()), 0, int(mostAccepted)));
 }
 
 int Links::pppSpace(uint32_t portSize) const {

@@ -28,7 +28,10 @@ class Links {
 public:
     explicit Links(Device& device);
 
-    uint32_t ip = 0x01000001; // 1.0.0.1
+    static constexpr uint32_t firstIp = 0x01000001; // 1.0.0.1, until the application sets another
+    static constexpr uint16_t mostAccepted = 1024;  // bytes of data in a packet that arrives
+
+    uint32_t ip = firstIp;
     uint32_t gateway = 0, netmask = 0, pppIp = 0, pppoeIp = 0;
     network::MacAddress pppoeServer{};
     uint16_t pppoeSession = 0;

@@ -10,7 +10,6 @@ using namespace packets;
 
 namespace {
 
-constexpr size_t mostAccepted = 1024; // of one segment
 constexpr uint16_t unknownMss = 255;
 constexpr uint16_t neverFragment = 0x4000;
 constexpr size_t tcpData = sizeof(IpHeader) + sizeof(TcpHeader); // its place in a packet
@@ -92,7 +91,7 @@ void Tcp::ProcessTcpSegment(Source from, const IpHeader& ip, std::span<const uin
                     .window = header.window,
                     .mss = readMss(bytes.subspan(sizeof header, dataPlace - sizeof header)),
                     .length = uint32_t(data.size()),
-                    .data = data.first(std::min(data.size(), mostAccepted))};
+                    .data = data.first(std::min<size_t>(data.size(), Links::mostAccepted))};
     from.port = header.from;
 
     std::lock_guard lock(device_.mutex);
@@ -290,7 +289,7 @@ uint32_t Tcp::store(Socket& socket, std::span<const uint8_t> data) {
 // data. Data waits until there is room, commands that are too long are lost.
 uint32_t Tcp::storeInband(Socket& socket, std::span<const uint8_t> bytes) {
     BufferHandle receive = of(socket, SocketBuffer::receive), command = of(socket, SocketBuffer::command);
-    std::array<uint8_t, mostAccepted> data;
+    std::array<uint8_t, Links::mostAccepted> data;
     size_t count = 0, room = socket.doNotStore ? data.size() : buffers_.room(receive);
     uint32_t taken = 0;
     for (; taken < bytes.size(); ++taken) {

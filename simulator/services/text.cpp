@@ -6,7 +6,6 @@
 #include "simulator/services/number_text.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <numeric>
 #include <string>

@@ -1,37 +1,23 @@
 #include "simulator/window/dialogs.h"
 
-#include "system/errors.h"
+#include "common/look/qt_text.h"
+#include "system/files.h"
+#include "system/path.h"
 
 #include <QDesktopServices>
 #include <QGuiApplication>
-#include <QMessageBox>
 #include <QUrl>
 #include <cstdio>
 
-namespace {
-
-constexpr char manualAddress[] = "https://kavor.example/manual/";
-
-void show(QMessageBox::Icon icon, const QString& title, const QString& text) {
+void showMessage(look::Sign sign, const QString& text, const QString& caption) {
     if (QGuiApplication::platformName() == "offscreen")
         std::fprintf(stderr, "%s\n", qPrintable(text));
     else
-        QMessageBox(icon, title, text, QMessageBox::Ok).exec();
+        look::tell(sign, caption, text);
 }
 
+void openManual(std::string_view page) {
+    const std::string file = path::full(text::format("%s../docs/%s.htm", files::programFolder(), page));
+    if (!files::isFile(file) || !QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(file))))
+        showMessage(look::Sign::warning, "Unable to open " + toQt(file));
 }
-
-void showInformation(const QString& text, const QString& title) { show(QMessageBox::Information, title, text); }
-void showError(const QString& text) { show(QMessageBox::Critical, "KvOS Simulator", text); }
-
-bool attempt(const std::function<void()>& action) {
-    try {
-        action();
-        return true;
-    } catch (const errors::SystemError& error) {
-        showError(QString::fromUtf8(error.what()));
-        return false;
-    }
-}
-
-void openManual(const QString& page) { QDesktopServices::openUrl(QUrl(manualAddress + page)); }

@@ -1,14 +1,12 @@
 #pragma once
 
+#include "common/look/message_boxes.h"
+
 #include <QString>
-#include <functional>
+#include <string_view>
 
 // Tells the user something and waits until it is read; without a screen it goes to standard error.
-void showInformation(const QString& text, const QString& title = "KvOS Simulator");
-void showError(const QString& text);
+void showMessage(look::Sign sign, const QString& text, const QString& caption = "KvOS Simulator");
 
-// Does something with settings or files; false when it failed, and then the user knows why.
-bool attempt(const std::function<void()>& action);
-
-// Opens a page of the online manual in the browser.
-void openManual(const QString& page);
+// Opens a page of the user guide in the browser: "simulator".
+void openManual(std::string_view page);

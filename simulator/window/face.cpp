@@ -134,6 +134,8 @@ void Key::paintEvent(QPaintEvent*) {
 Face::Face(Panel& panel, std::function<void()> reset)
     : panel_(panel), display_(new DisplayView(panel)), green_(new Lamp({0, 255, 0}, {0, 70, 0})),
       red_(new Lamp({255, 0, 0}, {70, 0, 0})) {
+    green_->setToolTip("Green status lamp");
+    red_->setToolTip("Red status lamp");
     auto* header = new QHBoxLayout;
     header->addWidget(printed("KvOS", 17, QFont::Bold, 1));
     header->addWidget(printed("SIMULATOR", 10, QFont::Medium, 2.5));
@@ -153,9 +155,11 @@ Face::Face(Panel& panel, std::function<void()> reset)
     buttons->setSpacing(12);
     buttons->addStretch();
     mdButton_ = new Key("MD", Key::Shape::round, [this](bool held) { panel_.mdButton = held; });
+    mdButton_->setToolTip("The application's button. While it is held, the device asks for no password.");
     buttons->addWidget(mdButton_);
     resetButton_ = new Key("RST", Key::Shape::round, [](bool) {});
     connect(resetButton_, &QAbstractButton::clicked, this, reset);
+    resetButton_->setToolTip("Starts the device again");
     buttons->addWidget(resetButton_);
     auto* controls = new QVBoxLayout;
     controls->addLayout(keypad);
@@ -201,7 +205,6 @@ void Face::resizeEvent(QResizeEvent*) {
 void Face::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.fillRect(rect(), QColor(28, 30, 34));
     QRectF body = QRectF(rect()).adjusted(6, 6, -6, -6);
     painter.setPen(QPen(QColor(255, 255, 255, 30), 1.5));
     painter.setBrush(downwards(body, bodyLight, bodyDark));

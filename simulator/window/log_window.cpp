@@ -1,6 +1,8 @@
 #include "simulator/window/log_window.h"
 
-#include "simulator/window/dialogs.h"
+#include "common/look/look.h"
+#include "common/look/message_boxes.h"
+#include "common/look/qt_text.h"
 
 #include <QHBoxLayout>
 #include <QPushButton>
@@ -10,12 +12,17 @@ LogWindow::LogWindow(QWidget* parent, Computer& computer)
     : QDialog(parent), reader_(computer.logFile()), lines_(new QListWidget),
       scrollToBottom_(new QCheckBox("Scroll to bottom")) {
     setWindowTitle("Log");
-    resize(460, 340);
+    lines_->setAccessibleName("Log");
+    lines_->setFont(look::fixedFont({}, 9));
+    lines_->setUniformItemSizes(true);
+    resize(540, 340);
     scrollToBottom_->setChecked(true);
     auto* clear = new QPushButton("Clear");
     clear->setAutoDefault(false);
     connect(clear, &QPushButton::clicked, this, [&computer, this] {
-        if (attempt([&] { computer.clearLog(); })) lines_->clear();
+        if (!look::attempt([&] { computer.clearLog(); })) return;
+        lines_->clear();
+        reader_ = LogReader(computer.logFile());
     });
 
     auto* bottom = new QHBoxLayout;
@@ -27,14 +34,24 @@ LogWindow::LogWindow(QWidget* parent, Computer& computer)
     layout->addLayout(bottom);
 
     connect(&timer_, &QTimer::timeout, this, [this] { addNewLines(); });
-    timer_.start(1000);
+}
+
+// The log only grows, and every upload starts this program again: it is read only for somebody who looks.
+void LogWindow::showEvent(QShowEvent* event) {
+    QDialog::showEvent(event);
     addNewLines();
+    timer_.start(1000);
+}
+
+void LogWindow::hideEvent(QHideEvent* event) {
+    QDialog::hideEvent(event);
+    timer_.stop();
 }
 
 void LogWindow::addNewLines() {
     auto lines = reader_.newLines();
     for (const std::string& line : lines)
-        lines_->addItem(QString::fromStdString(line));
+        lines_->addItem(toQt(line));
     if (!lines.empty() && scrollToBottom_->isChecked()) {
         lines_->setCurrentRow(lines_->count() - 1);
         lines_->scrollToBottom();

@@ -13,6 +13,8 @@ public:
     LogWindow(QWidget* parent, Computer& computer);
 
 private:
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void addNewLines();
 
     LogReader reader_;

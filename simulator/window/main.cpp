@@ -1,6 +1,8 @@
 // The simulated device on the user's desk. One run of the program is one power cycle: after a reset the next run takes
 // its place in the same process, so that a signal ends the device however often it restarts.
 
+#include "common/look/look.h"
+#include "common/look/qt_text.h"
 #include "simulator/device/device_threads.h"
 #include "simulator/host/computer.h"
 #include "simulator/window/dialogs.h"
@@ -10,6 +12,7 @@
 
 #include <QApplication>
 #include <QSocketNotifier>
+#include <QThread>
 #include <csignal>
 #include <optional>
 #include <sys/signalfd.h>
@@ -18,7 +21,7 @@ namespace {
 
 constexpr char restartOption[] = "--restart";
 constexpr char rebootOption[] = "--reboot"; // with it: the application has asked for the restart
-constexpr char behindOption[] = "--behind"; // with it: the user is at another window, which keeps the keyboard
+constexpr char behindOption[] = "--behind"; // with it: nobody asked for it in the window, so the keyboard stays where it is
 
 // The text when the storage can't be prepared; else nothing.
 QString prepare(Computer& computer) {
@@ -64,13 +67,13 @@ Ending runPowerCycle(QApplication& application, int endings) {
     if (application.arguments().contains(restartOption)) {
         instance.acquire();
     } else if (!instance.tryAcquire()) {
-        showInformation("KvOS Simulator may only run one instance at a time");
+        showMessage(look::Sign::information, "KvOS Simulator may only run one instance at a time");
         return {};
     }
 
     Computer computer;
     if (QString failure = prepare(computer); !failure.isEmpty()) {
-        showError(failure);
+        showMessage(look::Sign::error, failure);
         return {.exitCode = 1};
     }
     computer.chooseTransport();
@@ -79,9 +82,10 @@ Ending runPowerCycle(QApplication& application, int endings) {
     MainWindow window(device, computer, application.arguments().contains(behindOption));
     Ending ending;
     computer.endPowerCycle = [&](RestartCause cause) {
-        auto end = [&, cause] {
+        bool isByDevice = QThread::currentThread() != window.thread(); // after each upload, for one
+        auto end = [&, cause, isByDevice] {
             ending.restart = cause;
-            ending.isBehind = !QApplication::activeWindow();
+            ending.isBehind = isByDevice;
             window.leave();
         };
         QMetaObject::invokeMethod(&window, end, Qt::QueuedConnection);
@@ -89,8 +93,6 @@ Ending runPowerCycle(QApplication& application, int endings) {
     QSocketNotifier ended(endings, QSocketNotifier::Read);
     QObject::connect(&ended, &QSocketNotifier::activated, &window, &QWidget::close);
     DeviceThreads threads(device);
-    // Each upload restarts the device, and the keys must stay with the IDE.
-    window.setAttribute(Qt::WA_ShowWithoutActivating, application.arguments().contains(restartOption));
     window.show();
     ending.exitCode = application.exec();
     if (window.wasClosed()) ending.restart.reset();
@@ -113,11 +115,13 @@ int main(int argc, char** argv) {
         qputenv("QT_QPA_PLATFORM", "offscreen"); // the device runs without its window
     QApplication application(argc, argv);
     application.setApplicationName("KvOS Simulator");
-    int result = 1;
-    attempt([&] {
+    look::apply();
+    try {
         Ending ending = runPowerCycle(application, endings);
         if (ending.restart) startAgain(ending);
-        result = ending.exitCode;
-    });
-    return result;
+        return ending.exitCode;
+    } catch (const errors::SystemError& error) {
+        showMessage(look::Sign::error, toQt(error.what()));
+        return 1;
+    }
 }

@@ -64,7 +64,6 @@ MainWindow::MainWindow(Device& device, Computer& computer, bool isBehind)
     setCentralWidget(face_);
     addMenus();
     setAttribute(Qt::WA_ShowWithoutActivating, isBehind);
-    log_->setAttribute(Qt::WA_ShowWithoutActivating, isBehind);
     restorePositions();
     connect(&refresh_, &QTimer::timeout, face_, [this] { face_->refresh(); });
     refresh_.start(refreshPeriod);
@@ -84,7 +83,7 @@ void MainWindow::addMenus() {
     add(simulator, "Show &Log Window", [this] { showLog(); });
     simulator->addSeparator();
     add(simulator, "&Settings...", [this] {
-        if (SettingsDialog(this, computer_.settings).exec() == QDialog::Accepted) computer_.restart(RestartCause::user);
+        if (SettingsDialog(computer_.settings).exec() == QDialog::Accepted) computer_.restart(RestartCause::user);
     });
     simulator->addSeparator();
     add(simulator, "E&xit", [this] { close(); });
@@ -106,21 +105,27 @@ void MainWindow::addMenus() {
     QMenu* help = menuBar()->addMenu("&Help");
     add(help, "Online &Manual", [] { openManual("simulator"); })->setShortcut(Qt::Key_F1);
     help->addSeparator();
-    add(help, "&About", [] { showInformation("KvOS Simulator\nVersion 1.0.0 (x86)", "About"); });
+    add(help, "&About", [] { showMessage(look::Sign::information, "KvOS Simulator\nVersion 1.0.0 (x86)", "About"); });
 }
 
 void MainWindow::setAlwaysOnTop(bool on) {
-    attempt([&] { computer_.settings.set("AlwaysOnTop", int32_t(on)); });
+    look::attempt([&] { computer_.settings.set("AlwaysOnTop", int32_t(on)); });
     setWindowFlag(Qt::WindowStaysOnTopHint, on);
     show(); // a change of the flags hides the window
 }
 
-// Beside this window: on the left, or on the right when there is no room.
+// Beside this window: on the left, or on the right when there is no room. On a narrow screen this one moves aside.
 void MainWindow::showLog() {
     if (!log_->isVisible()) {
         constexpr int gap = 20;
         int left = frameGeometry().left() - gap - log_->frameGeometry().width();
-        if (left < screen()->availableGeometry().left()) left = frameGeometry().right() + gap;
+        QRect room = screen()->availableGeometry();
+        if (left < room.left()) {
+            int right = frameGeometry().right() + gap;
+            int aside = std::max(0, std::min(right + log_->width() - room.right(), x() - room.left()));
+            move(x() - aside, y());
+            left = right - aside;
+        }
         log_->move(left, frameGeometry().top());
         log_->show();
     }

@@ -10,7 +10,7 @@
 
 class MainWindow : public QMainWindow {
 public:
-    MainWindow(Device& device, Computer& computer, bool isBehind); // then its windows appear without taking the focus
+    MainWindow(Device& device, Computer& computer, bool isBehind); // then it appears without taking the focus
 
     void leave();                                 // remembers where the windows are, and ends the event loop
     bool wasClosed() const { return wasClosed_; } // the user wants the end, not a restart

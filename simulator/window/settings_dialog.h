@@ -1,19 +1,19 @@
 #pragma once
 
+#include "common/look/form_dialog.h"
 #include "system/settings.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialog>
 
 // How the device reaches the network. OK stores the choice, which holds from the next start.
-class SettingsDialog : public QDialog {
+class SettingsDialog : public look::FormDialog {
 public:
-    SettingsDialog(QWidget* parent, settings::Key& settings);
+    explicit SettingsDialog(settings::Key& settings);
+    void accept() override;
 
 private:
     void fillAdapters();
-    void store();
 
     settings::Key& settings_;
     QCheckBox* usePcap_;

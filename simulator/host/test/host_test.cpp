@@ -4,6 +4,7 @@
 #include "simulator/host/storage_folder.h"
 #include "simulator/host/udp_transport.h"
 #include "system/files.h"
+#include "testing/temporary_folder.h"
 #include "testing/test_device.h"
 
 #include <filesystem>
@@ -13,8 +14,8 @@ namespace {
 
 class StorageFolderTest : public testing::Test {
 protected:
-    void TearDown() override { std::filesystem::remove_all(path_); }
-    std::string path_ = testing::TempDir() + "simulator-storage/";
+    TemporaryFolder home_;
+    std::string path_ = home_ / "storage/";
     std::vector<std::string> log_;
     StorageFolder folder_{path_, [this](std::string_view message) { log_.emplace_back(message); }};
     std::vector<uint8_t> erased_ = std::vector<uint8_t>(2048, 0xFF);
@@ -35,6 +36,11 @@ TEST_F(StorageFolderTest, GivesACutFileItsEndBack) {
     folder_.prepare("eeprom", erased_);
     std::filesystem::resize_file(path_ + "kvos/eeprom", 10);
     folder_.prepare("eeprom", erased_);
+    EXPECT_EQ(files::read(path_ + "kvos/eeprom"), erased_);
+}
+
+TEST_F(StorageFolderTest, WritesAlsoWhenItsFolderHasGone) {
+    EXPECT_EQ(folder_.write("eeprom", 0, erased_), erased_.size());
     EXPECT_EQ(files::read(path_ + "kvos/eeprom"), erased_);
 }
 
