@@ -1,6 +1,6 @@
 // Every operator with every two types of numbers, computed by the device and by this program.
 
-#include "testing/application.h"
+#include "tests/application_of.h"
 
 #include <cmath>
 
@@ -112,38 +112,63 @@ Expected expected(const Type& left) {
     return all;
 }
 
-// Dim lefts(5) As Byte = {0,1,7,200,255}
-std::string table(const std::string& name, const Type& type) {
-    std::string values;
-    for (double value : type.values)
-        values += (values.empty() ? "" : ",") + text::format("%.10g", value);
-    return text::format("Dim %s(%d) As %s = {%s}\n", name, type.values.size(), type.name, values);
+// Dim values_Byte(5) As Byte = {0,1,7,200,255}
+std::string tables() {
+    std::string source;
+    for (const Type& type : types) {
+        std::string values;
+        for (double value : type.values)
+            values += (values.empty() ? "" : ",") + text::format("%.10g", value);
+        source += text::format("Dim values_%s(%d) As %s = {%s}\n", type.name, type.values.size(), type.name, values);
+    }
+    return source;
 }
 
-std::string program(const Type& left, const Expected& expected) {
-    std::string source = text::format("Dim integers(%d) As Long\nDim reals(%d) As Real\nDim integer_count As Word\n"
-                                      "Dim real_count As Word\n",
-                                      expected.integers.size(), expected.reals.size());
-    source += "Sub keep(value As Long)\nintegers(integer_count) = value\ninteger_count = integer_count + 1\nEnd Sub\n"
-              "Sub keep_real(value As Real)\nreals(real_count) = value\nreal_count = real_count + 1\nEnd Sub\n";
-    source += table("lefts", left);
-    std::string calls;
-    for (const Type& right : types) {
-        source += table(text::format("rights_%s", right.name), right);
-        source += text::format("Sub with_%s()\nDim i As Byte\nDim j As Byte\nDim a As %s\nDim b As %s\n"
-                               "For i = 0 To 4\nFor j = 0 To 4\na = lefts(i)\nb = rights_%s(j)\n",
-                               right.name, left.name, right.name, right.name);
-        for (const Operator& operation : operators) {
-            const char* keep = operation.ofReals && (isReal(left) || isReal(right)) ? "keep_real" : "keep";
-            std::string line = text::format("%s(a %s b)", keep, operation.name);
-            source += operation.ofSigned ? text::format("If b <> 0 Then %s Else %s(0)\n", line, keep) : line + "\n";
-        }
-        for (const Condition& condition : conditions)
-            source += text::format("keep(%s)\n", condition.expression);
-        source += "Next\nNext\nEnd Sub\n";
-        calls += text::format("with_%s()\n", right.name);
+std::string calculations(const Type& left, const Type& right) {
+    std::string source = text::format("Sub %s_with_%s()\nDim i As Byte\nDim j As Byte\nDim a As %s\nDim b As %s\n"
+                                      "For i = 0 To 4\nFor j = 0 To 4\na = values_%s(i)\nb = values_%s(j)\n",
+                                      left.name, right.name, left.name, right.name, left.name, right.name);
+    for (const Operator& operation : operators) {
+        const char* keep = operation.ofReals && (isReal(left) || isReal(right)) ? "keep_real" : "keep";
+        std::string line = text::format("%s(a %s b)", keep, operation.name);
+        source += operation.ofSigned ? text::format("If b <> 0 Then %s Else %s(0)\n", line, keep) : line + "\n";
     }
-    return source + "Sub on_sys_init()\n" + calls + "End Sub\n";
+    for (const Condition& condition : conditions)
+        source += text::format("keep(%s)\n", condition.expression);
+    return source + "Next\nNext\nEnd Sub\n";
+}
+
+// The memory holds the results for one type on the left, which a key chooses.
+std::string calculator() {
+    std::string source = tables() + R"(
+Dim integers(4000) As Long
+Dim reals(4000) As Real
+Dim integer_count As Word
+Dim real_count As Word
+Sub keep(value As Long)
+    integers(integer_count) = value
+    integer_count = integer_count + 1
+End Sub
+Sub keep_real(value As Real)
+    reals(real_count) = value
+    real_count = real_count + 1
+End Sub
+Sub on_sys_init()
+    keypad.panel = True
+    keypad.nokey = 255
+    keypad.enabled = True
+End Sub
+)";
+    std::string calls;
+    for (size_t key = 0; key < types.size(); ++key)
+        for (const Type& right : types) {
+            source += calculations(types[key], right);
+            calls += text::format("If key = %d Then %s_with_%s()\n", key, types[key].name, right.name);
+        }
+    return source +
+           "Sub on_key(action As Byte, key As Byte)\nIf action <> KEY_PRESSED Then Exit Sub\n"
+           "integer_count = 0\nreal_count = 0\n" +
+           calls + "End Sub\n";
 }
 
 template <class T> void expectSame(const std::vector<T>& results, const Results<T>& expected) {
@@ -151,19 +176,16 @@ template <class T> void expectSame(const std::vector<T>& results, const Results<
         EXPECT_EQ(results[i], expected[i].first) << expected[i].second;
 }
 
-Application run(const std::string& source) {
-    ProjectCopy project("platforms/simulator/templates/Empty application/src");
-    files::replace(project / "main.kbs", source);
-    return Application(project);
-}
-
-class Computing : public testing::TestWithParam<Type> {};
-
-TEST_P(Computing, EveryOperatorWithEveryOtherType) {
-    Expected results = expected(GetParam());
-    Application application = run(program(GetParam(), results));
-    expectSame(application.values<uint32_t>("integers", results.integers.size()), results.integers);
-    expectSame(application.values<float>("reals", results.reals.size()), results.reals);
+TEST(Computing, EveryOperatorWithEveryTwoTypes) {
+    Application application = applicationOf(calculator());
+    for (uint8_t key = 0; key < types.size(); ++key) {
+        application.press(key);
+        auto [integers, reals] = expected(types[key]);
+        ASSERT_EQ(application.value<uint16_t>("integer_count"), integers.size());
+        ASSERT_EQ(application.value<uint16_t>("real_count"), reals.size());
+        expectSame(application.values<uint32_t>("integers", integers.size()), integers);
+        expectSame(application.values<float>("reals", reals.size()), reals);
+    }
 }
 
 double converted(double value, const Type& to) {
@@ -173,25 +195,27 @@ double converted(double value, const Type& to) {
 }
 
 // Directly, and by way of a text.
-TEST_P(Computing, EveryConversion) {
-    const Type& from = GetParam();
-    std::string source = table("lefts", from) + "Dim results(70) As String(16)\nDim count As Byte\nSub on_sys_init()\n"
-                                                "Dim i As Byte\nDim text As String\nFor i = 0 To 4\ntext = lefts(i)\n";
-    Results<std::string> expected;
+TEST(Computing, EveryConversion) {
+    std::string source = tables() + "Dim results(490) As String(16)\nDim count As Word\nSub on_sys_init()\n"
+                                    "Dim i As Byte\nDim text As String\n";
     for (const Type& to : types)
-        source += text::format("Dim as_%s As %s\nas_%s = lefts(i)\nresults(count) = as_%s\nas_%s = text\n"
-                               "results(count + 1) = as_%s\ncount = count + 2\n",
-                               to.name, to.name, to.name, to.name, to.name, to.name);
-    Application application = run(source + "Next\nEnd Sub\n");
-    for (double value : from.values)
+        source += text::format("Dim as_%s As %s\n", to.name, to.name);
+    Results<std::string> expected;
+    for (const Type& from : types) {
+        source += text::format("For i = 0 To 4\ntext = values_%s(i)\n", from.name);
         for (const Type& to : types)
-            for (const char* way : {"", " by way of a text"})
-                expected.push_back({text::format("%.10g", converted(value, to)),
-                                    text::format("%s %.10g as %s%s", from.name, value, to.name, way)});
-    expectSame(application.texts("results", expected.size(), 16), expected);
+            source += text::format("as_%s = values_%s(i)\nresults(count) = as_%s\nas_%s = text\n"
+                                   "results(count + 1) = as_%s\ncount = count + 2\n",
+                                   to.name, from.name, to.name, to.name, to.name);
+        source += "Next\n";
+        for (double value : from.values)
+            for (const Type& to : types)
+                for (const char* way : {"", " by way of a text"})
+                    expected.push_back({text::format("%.10g", converted(value, to)),
+                                        text::format("%s %.10g as %s%s", from.name, value, to.name, way)});
+    }
+    expectSame(applicationOf(source + "End Sub\n").texts("results", expected.size(), 16), expected);
 }
-
-INSTANTIATE_TEST_SUITE_P(Types, Computing, testing::ValuesIn(types), [](auto& info) { return info.param.name; });
 
 TEST(Texts, AreJoinedAndCompared) {
     const std::vector<std::string> texts{"", "a", "ab", "b", "B"};
@@ -204,7 +228,7 @@ TEST(Texts, AreJoinedAndCompared) {
         source += text::format("If %s Then results(count) = results(count) + \"1\" Else results(count) = "
                                "results(count) + \"0\"\n",
                                condition.expression);
-    Application application = run(source + "count = count + 1\nNext\nNext\nEnd Sub\n");
+    Application application = applicationOf(source + "count = count + 1\nNext\nNext\nEnd Sub\n");
     Results<std::string> expected;
     for (const std::string& a : texts)
         for (const std::string& b : texts) {

@@ -1,19 +1,13 @@
 // The guide's examples for the simulated device do what it says of them.
 
 #include "simulator/flash_disk/flash_files.h"
-#include "testing/application.h"
+#include "tests/application_of.h"
 #include "tests/guide_example.h"
 
 namespace {
 
-Application startExample(const std::string& source) {
-    ProjectCopy project("platforms/simulator/templates/Empty application/src");
-    files::replace(project / "main.kbs", source);
-    return Application(project);
-}
-
 TEST(GuideExamples, TimerLightsTheLampEveryFiveSeconds) {
-    Application application = startExample(guideExample("device", "Timers"));
+    Application application = applicationOf(guideExample("device", "Timers"));
     std::vector<int> starts;
     for (int tick = 1; tick < 1100; ++tick) {
         const bool wasLit = application.device.panel.greenLamp;
@@ -34,7 +28,7 @@ std::string logAfterPowerCut(Application& application) {
 }
 
 TEST(GuideExamples, OnlyWhatWasFlushedOutlastsThePower) {
-    Application application = startExample(guideExample("device", "Flash disk") + R"(
+    Application application = applicationOf(guideExample("device", "Flash disk") + R"(
 Sub on_sys_init()
     log_line("one")
     log_line("two")

@@ -38,17 +38,18 @@ const std::string& header() {
 }
 
 // Every place where the pattern fits; they refer to the text.
-std::vector<std::smatch> matches(const std::string& text, const char* pattern) {
-    std::regex regex(pattern);
-    return {std::sregex_iterator(text.begin(), text.end(), regex), {}};
+std::vector<std::smatch> matches(const std::string& text, const std::regex& pattern) {
+    return {std::sregex_iterator(text.begin(), text.end(), pattern), {}};
 }
 
 std::vector<Declaration> declarations() {
+    const std::regex callPattern(R"(Syscall\((\d+)\)(?: ([!\w.]+)(?=\())?(?:\(([^)]*)\))?(?: As (\w+))?)");
+    const std::regex argumentPattern(R"((ByRef )?\w+(?: As (\w+))?)");
     std::vector<Declaration> all;
-    for (auto& call : matches(header(), R"(Syscall\((\d+)\)(?: ([!\w.]+)(?=\())?(?:\(([^)]*)\))?(?: As (\w+))?)")) {
+    for (auto& call : matches(header(), callPattern)) {
         Declaration declaration{call.str(), uint32_t(std::stoul(call[1])), {}, call[4]};
         std::string arguments = call[3];
-        for (auto& argument : matches(arguments, R"((ByRef )?\w+(?: As (\w+))?)"))
+        for (auto& argument : matches(arguments, argumentPattern))
             declaration.arguments.push_back({argument[1].matched, argument[1].matched ? 4 : sizeOf(argument[2])});
         all.push_back(declaration);
     }
@@ -72,7 +73,7 @@ TEST(PlatformHeader, DeclaresEverythingThatTheDeviceOffers) {
 
 TEST(PlatformHeader, DeclaresEveryEventThatTheDevicePosts) {
     std::set<int> declared;
-    for (auto& event : matches(header(), R"(\nEvent\((\d+)\))"))
+    for (auto& event : matches(header(), std::regex(R"(\nEvent\((\d+)\))")))
         declared.insert(std::stoi(event[1]));
     std::set<int> posted;
     const std::set<int> unused{14, 23, 28, 29, 30};
@@ -81,12 +82,17 @@ TEST(PlatformHeader, DeclaresEveryEventThatTheDevicePosts) {
     EXPECT_EQ(declared, posted);
 }
 
-// A device with an application whose constants all begin with the layout of an array of one byte.
-void startWithConstants(TestDevice& device) {
-    TestImage image{.code = {pcode::RET}, .constants = {4, 1, 0, 3, 0, 0, 0, 0, 1, 0}};
-    image.constants.resize(5000);
-    device.startWith(image);
-}
+// One device serves all calls of a test: under the sanitizers its megabytes of storage take long to make.
+class PlatformCalls : public testing::Test {
+protected:
+    // Its application's constants all begin with the layout of an array of one byte.
+    PlatformCalls() {
+        TestImage image{.code = {pcode::RET}, .constants = {4, 1, 0, 3, 0, 0, 0, 0, 1, 0}};
+        image.constants.resize(5000);
+        device.startWith(image);
+    }
+    TestDevice device;
+};
 
 // Calls it with zeros and empty variables. Behind the arguments lies the result's address, and then only one that leads
 // nowhere.
@@ -106,14 +112,12 @@ uint8_t call(TestDevice& device, const Declaration& declaration, uint32_t result
     return device.machine.DispatchSyscall(declaration.number);
 }
 
-TEST(PlatformHeader, PutsArgumentsAndResultsWhereTheDeviceLooks) {
+TEST_F(PlatformCalls, HaveArgumentsAndResultsWhereTheDeviceLooks) {
     for (const Declaration& declaration : declarations()) {
         if (declaration.number == doEvents) continue;
-        TestDevice device;
-        startWithConstants(device);
         constexpr uint32_t neighbour = 0xA5A5A5A5;
         uint32_t result = device.variable(16);
-        device.memory.write(result, uint16_t(0x0A05)); // a string of 5 characters with room for 10
+        device.memory.write(result, uint16_t(0x0A09)); // a string of 9 characters with room for 10
         uint32_t behind = result + (declaration.result == "String" ? 12 : sizeOf(declaration.result));
         device.memory.write(behind, neighbour);
         auto untouched = device.memory.read<uint16_t>(result);
@@ -126,14 +130,12 @@ TEST(PlatformHeader, PutsArgumentsAndResultsWhereTheDeviceLooks) {
 }
 
 // A result that is declared wider than the device writes it would keep old bytes.
-TEST(PlatformHeader, DeclaresNoResultWiderThanTheDeviceWritesIt) {
+TEST_F(PlatformCalls, DeclareNoResultWiderThanTheDeviceWritesIt) {
     for (const Declaration& declaration : declarations()) {
         if (declaration.result.empty() || declaration.result == "String") continue;
         uint32_t last = sizeOf(declaration.result) - 1;
         std::set<uint8_t> lastBytes;
         for (uint8_t before : {0x00, 0xFF}) {
-            TestDevice device;
-            startWithConstants(device);
             uint32_t result = device.variable(4);
             device.memory.write(result + last, before);
             if (call(device, declaration, result) == statusDivisionByZero) break;
