@@ -131,7 +131,8 @@ void Datagrams::SendRawFrame(Socket& socket, const DatagramHeader& header) {
 void Datagrams::sendFromMonitor(std::string_view data, const Route& route, network::Address to) {
     std::lock_guard lock(device_.mutex);
     std::ranges::copy(data, links_.packet(udpData, data.size()).begin());
-    sendUdp(route, links_.ip ? links_.ip : Links::firstIp, to.ip, {.from = protocol::devicePort, .to = to.port}, data.size());
+    sendUdp(route, links_.ip ? links_.ip : Links::firstIp, to.ip, {.from = protocol::devicePort, .to = to.port},
+            data.size());
 }
 
 void Datagrams::sendUdp(const Route& route, uint32_t from, uint32_t to, UdpHeader header, size_t size) {

@@ -21,7 +21,8 @@ namespace {
 
 constexpr char restartOption[] = "--restart";
 constexpr char rebootOption[] = "--reboot"; // with it: the application has asked for the restart
-constexpr char behindOption[] = "--behind"; // with it: nobody asked for it in the window, so the keyboard stays where it is
+constexpr char behindOption[] =
+    "--behind"; // with it: nobody asked for it in the window, so the keyboard stays where it is
 
 // The text when the storage can't be prepared; else nothing.
 QString prepare(Computer& computer) {

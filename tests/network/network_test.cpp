@@ -3,7 +3,7 @@
 #include "simulator/network/network.h"
 #include "testing/application.h"
 #include "testing/cable.h"
-#include "tests/guide_example.h"
+#include "testing/guide_example.h"
 
 #include <arpa/inet.h>
 #include <deque>
