@@ -49,6 +49,7 @@ Arena::~Arena() {
 
 void Arena::reserve(size_t size) {
     if (size < hugePage) return;
+    size = (size / hugePage + 1) * hugePage - sizeof(Block);
     char* start = addBlock(size);
     free_ = start + alignment; // what begins a block is taken for all of it
     end_ = start + size;

@@ -18,7 +18,7 @@ namespace {
 
 using container::readList;
 
-template <class T> T& element(const std::vector<T*>& table, DWORD index, const char* whatIsWrong) {
+template <class Table> auto& element(const Table& table, DWORD index, const char* whatIsWrong) {
     if (index >= table.size()) refuseFile(whatIsWrong, E_INVALIDARG);
     return *table[index];
 }
@@ -82,9 +82,9 @@ private:
     SectionReader file_;
     CKvScope& globalScope_;
     // By their numbers in the file.
-    std::vector<CKvAddress*> addresses_;
+    std::span<CKvAddress*> addresses_;
     std::vector<CKvFunction*> functions_;
-    std::vector<CKvScope*> scopes_;
+    std::span<CKvScope*> scopes_;
     std::vector<Call> calls_;
 };
 
@@ -103,8 +103,7 @@ void ModuleReader::makeRoom() {
     const size_t variables = file_.bytes(MOFA_SECTION_VARIABLES).size() / sizeof(MOFA_VARIABLE_ENTRY);
     const size_t addresses = file_.bytes(MOFA_SECTION_ADDRESSES).size() / sizeof(MOFA_ADDRESS_ENTRY);
     const size_t scopes = file_.bytes(MOFA_SECTION_SCOPES).size() / sizeof(MOFA_SCOPE_ENTRY);
-    addresses_.reserve(addresses);
-    scopes_.reserve(scopes);
+    functions_.reserve(functions);
     module_.addresses.list.makeRoom(addresses);
     module_.scopes.list.makeRoom(scopes);
     module_.lines.makeRoom(file_.bytes(MOFA_SECTION_LINE_INFO).size() / sizeof(MOFA_LINE_INFO_ENTRY));
@@ -116,6 +115,7 @@ void ModuleReader::makeRoom() {
 
 // An address comes back with its value and its uses, but without its flags and its parent.
 void ModuleReader::readAddresses() {
+    const size_t first = module_.addresses.list.size();
     size_t codeCount = 0;
     file_.forEach<MOFA_ADDRESS_ENTRY>(MOFA_SECTION_ADDRESSES, "an address", [&](const auto& entry, ByteReader& reader) {
         const bool isCode = entry.m_Flags & MOFA_ADDR_CODE;
@@ -125,8 +125,8 @@ void ModuleReader::readAddresses() {
         address.value = entry.m_dwAddress;
         ReadFixups(module_.memory(), address.fixups, reader, entry.m_nRefCount);
         codeCount += isCode;
-        addresses_.push_back(&address);
     });
+    addresses_ = std::span(module_.addresses.list).subspan(first);
     NumberIndex<CKvAddress>& byValue = module_.addresses.codeByValue;
     byValue.makeRoom(module_.memory(), codeCount);
     for (CKvAddress* address : addresses_)
@@ -230,6 +230,7 @@ void ModuleReader::linkCalls() {
 // Scopes are stored depth first. Each lies in the nearest one before it that ends no earlier; one that lies in none
 // begins where its function does.
 void ModuleReader::readScopes() {
+    const size_t first = module_.scopes.list.size();
     CKvScope* previous = &globalScope_;
     file_.forEach<MOFA_SCOPE_ENTRY>(MOFA_SECTION_SCOPES, "a scope", [&](const auto& entry, ByteReader&) {
         CKvScope* parent = previous;
@@ -243,8 +244,9 @@ void ModuleReader::readScopes() {
             if (!function) refuseFile("invalid scope structure (no enclosing function)");
             function->setScope(&scope);
         }
-        scopes_.push_back(previous = &scope);
+        previous = &scope;
     });
+    scopes_ = std::span(module_.scopes.list).subspan(first);
 }
 
 Place ModuleReader::place(const MOFA_SRC_POS& position) {
@@ -308,9 +310,11 @@ void ModuleReader::readNames(MOFA_SECTIONS section, KeptFileNames& names) {
 void ModuleReader::readLines() {
     auto readGroup = [&](const MOFA_SRC_FILE_ENTRY& group, ByteReader& reader) {
         const TextView path = file_.name(group.m_dwFileName);
-        bool isFirst = true;
-        for (const auto& line : readList<MOFA_LINE_INFO_ENTRY>(reader, group.m_nLineCount))
-            module_.lines.create({path, LONG(line.m_dwLine - 1)}, line.m_dwAddress, std::exchange(isFirst, false));
+        ByteReader lines(reader.readBytes(uint64_t(group.m_nLineCount) * sizeof(MOFA_LINE_INFO_ENTRY)));
+        for (bool isFirst = true; lines.left(); isFirst = false) {
+            const auto line = lines.read<MOFA_LINE_INFO_ENTRY>();
+            module_.lines.create({path, LONG(line.m_dwLine - 1)}, line.m_dwAddress, isFirst);
+        }
     };
     file_.forEach<MOFA_SRC_FILE_ENTRY>(MOFA_SECTION_LINE_INFO, "a group of lines", readGroup);
 }
