@@ -55,9 +55,9 @@ std::optional<double> ifExact(long double value) {
 }
 
 // "0001 0010 0011"
-std::string inGroupsOfFour(uint32_t value) {
+std::string FormatBitsGrouped(uint32_t value) {
     const std::string lowest = std::bitset<4>(value).to_string();
-    return value >> 4 ? inGroupsOfFour(value >> 4) + " " + lowest : lowest;
+    return value >> 4 ? FormatBitsGrouped(value >> 4) + " " + lowest : lowest;
 }
 
 }
@@ -78,7 +78,7 @@ std::string ChatCalculator::convert() {
     const Value value = ParseNumberLiteral();
     if (!value || !(scanner_.Test("to") || scanner_.Test("in") || scanner_.Test('='))) return {};
     switch (ParseBaseWord().value_or(0)) {
-    case 2: return inGroupsOfFour(uint32_t(*value));
+    case 2: return FormatBitsGrouped(uint32_t(*value));
     case 10: return std::to_string(uint32_t(*value));
     case 16: return text::format("%X", uint32_t(*value));
     default: return {};

@@ -10,6 +10,7 @@ namespace {
 
 using Match = TextScanner::Match;
 
+constexpr int maxNesting = 200;
 const JsonValue nothing;
 
 size_t behindSign(std::string_view text, size_t at) {
@@ -60,6 +61,7 @@ std::optional<char32_t> takeEscape(std::string_view& text) {
     return 0x10000 + ((*first - 0xD800) << 10) + (second - 0xDC00);
 }
 
+// Never makes a text longer.
 bool decode(std::string_view text, std::string& decoded) {
     for (size_t escape; (escape = text.find('\\')) != text.npos;) {
         decoded += text.substr(0, escape);
@@ -75,9 +77,14 @@ bool decode(std::string_view text, std::string& decoded) {
 
 }
 
+const JsonValue* JsonValue::next() const { return this + 1 + (kind_ == Kind::text ? 0 : size_); }
+
 const JsonValue* JsonValue::Find(std::string_view key) const {
-    const auto found = members.find(key);
-    return found == members.end() ? nullptr : &found->second;
+    if (kind_ != Kind::object) return nullptr;
+    const JsonValue* found = nullptr;
+    for (const JsonValue* name = this + 1; name != next(); name = name->next()->next())
+        if (name->text() == key) found = name->next();
+    return found;
 }
 
 const JsonValue& JsonValue::Member(std::string_view key) const {
@@ -85,46 +92,77 @@ const JsonValue& JsonValue::Member(std::string_view key) const {
     return found ? *found : nothing;
 }
 
-const JsonValue& JsonValue::Element(size_t index) const { return index < Count() ? elements[index] : nothing; }
+std::vector<const JsonValue*> JsonValue::elements() const {
+    std::vector<const JsonValue*> all;
+    if (kind_ != Kind::array) return all;
+    for (const JsonValue* element = this + 1; element != next(); element = element->next())
+        all.push_back(element);
+    return all;
+}
 
-bool JsonReader::Parse() { return readContainer(root_, 1); }
+const JsonValue& JsonValue::Element(size_t index) const { return index < Count() ? *elements()[index] : nothing; }
 
-bool JsonReader::readContainer(JsonValue& value, int depth) {
-    if (depth > maxDepth) return false;
-    if (scanner_.Test('{')) return readMembers(value, depth);
-    return scanner_.Test('[') && readElements(value, depth);
+std::string_view JsonValue::text() const { return kind_ == Kind::text ? std::string_view(text_, size_) : ""; }
+
+JsonReader::JsonReader(const std::string& text) : scanner_(text, true) { texts_.reserve(text.size()); }
+
+bool JsonReader::Parse() { return readContainer(1); }
+
+JsonValue& JsonReader::add(JsonValue::Kind kind) {
+    values_.emplace_back().kind_ = kind;
+    return values_.back();
+}
+
+bool JsonReader::readContainer(int depth) {
+    if (depth > maxNesting || !(scanner_.Test('{') || scanner_.Test('['))) return false;
+    const bool isObject = scanner_.lastToken() == "{";
+    const size_t index = values_.size();
+    add(isObject ? JsonValue::Kind::object : JsonValue::Kind::array);
+    if (!(isObject ? readMembers(depth) : readElements(depth))) return false;
+    values_[index].size_ = uint32_t(values_.size() - index - 1);
+    return true;
 }
 
 // "a": 1, "b": 2 }
-bool JsonReader::readMembers(JsonValue& object, int depth) {
+bool JsonReader::readMembers(int depth) {
     if (scanner_.Test('}')) return true;
     do {
-        std::string key;
-        if (!scanner_.Test(quoted) || !decode(scanner_.group(), key) || !scanner_.Test(':')) return false;
-        if (!readValue(object.members[key] = {}, depth)) return false;
+        if (!scanner_.Test(quoted) || !addText(scanner_.group()) || !scanner_.Test(':') || !readValue(depth))
+            return false;
     } while (scanner_.Test(','));
     return scanner_.Test('}');
 }
 
 // 1, 2 ]
-bool JsonReader::readElements(JsonValue& array, int depth) {
+bool JsonReader::readElements(int depth) {
     if (scanner_.Test(']')) return true;
     do {
-        if (!readValue(array.elements.emplace_back(), depth)) return false;
+        if (!readValue(depth)) return false;
     } while (scanner_.Test(','));
     return scanner_.Test(']');
 }
 
-bool JsonReader::readValue(JsonValue& value, int depth) {
-    if (scanner_.Test(quoted)) return decode(scanner_.group(), value.text);
+bool JsonReader::readValue(int depth) {
+    if (scanner_.Test(quoted)) return addText(scanner_.group());
     if (scanner_.Test(number))
-        value.number = QByteArrayView(scanner_.lastToken()).toDouble();
+        add(JsonValue::Kind::number).number_ = QByteArrayView(scanner_.lastToken()).toDouble();
     else if (scanner_.Test("true"))
-        value.isTrue = true;
+        add(JsonValue::Kind::yes);
+    else if (scanner_.Test("false"))
+        add(JsonValue::Kind::no);
     else if (scanner_.Test("null"))
-        value.isNull = true;
-    else if (!scanner_.Test("false"))
-        return readContainer(value, depth + 1);
+        add(JsonValue::Kind::null);
+    else
+        return readContainer(depth + 1);
+    return true;
+}
+
+bool JsonReader::addText(std::string_view escaped) {
+    const size_t start = texts_.size();
+    if (!decode(escaped, texts_)) return false;
+    JsonValue& value = add(JsonValue::Kind::text);
+    value.text_ = texts_.data() + start;
+    value.size_ = uint32_t(texts_.size() - start);
     return true;
 }
 

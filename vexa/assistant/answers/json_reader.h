@@ -3,42 +3,60 @@
 
 #include "vexa/assistant/answers/text_scanner.h"
 
-#include <map>
+#include <cstdint>
 #include <vector>
 
 namespace vexa {
 
-// Every node can hold every kind; what was not read stays empty.
-struct JsonValue {
-    // What is missing is an empty node, so that lookups can be chained.
-    const JsonValue& Member(std::string_view key) const;
-    const JsonValue& Element(size_t index) const;
-    const JsonValue* Find(std::string_view key) const;
-    size_t Count() const { return elements.size(); }
+// A value lives in its reader's list, and what it contains lies right behind it: {"a": [1], "b": 2} is the object, "a",
+// the array, 1, "b", 2. Asked for what it isn't or lacks, it answers with something empty, so lookups can be chained.
+class JsonValue {
+public:
+    JsonValue() = default;
+    JsonValue(JsonValue&&) = default; // by the list alone: a copy would have nothing behind it
 
-    std::vector<JsonValue> elements;
-    std::map<std::string, JsonValue, std::less<>> members;
-    std::string text; // UTF-8, without escapes
-    double number = 0;
-    bool isTrue = false, isNull = false;
+    const JsonValue* Find(std::string_view key) const; // the last member of that name
+    const JsonValue& Member(std::string_view key) const;
+    std::vector<const JsonValue*> elements() const;
+    const JsonValue& Element(size_t index) const;
+    size_t Count() const { return elements().size(); }
+
+    std::string_view text() const; // UTF-8, without escapes
+    double number() const { return kind_ == Kind::number ? number_ : 0; }
+    bool isTrue() const { return kind_ == Kind::yes; }
+    bool isNull() const { return kind_ == Kind::null; }
+
+private:
+    friend class JsonReader;
+    enum class Kind { no, yes, null, number, text, array, object };
+
+    const JsonValue* next() const; // behind all that it contains
+
+    Kind kind_ = Kind::no;
+    uint32_t size_ = 0; // of a text in bytes, of an array or an object in values at any depth
+    union {
+        double number_ = 0;
+        const char* text_;
+    };
 };
 
 class JsonReader {
 public:
-    static constexpr int maxDepth = 200;
-
-    explicit JsonReader(std::string text) : scanner_(std::move(text), true) {}
-    bool Parse(); // one object or array
-    const JsonValue& root() const { return root_; }
+    explicit JsonReader(const std::string& text);
+    bool Parse();                                             // one object or array
+    const JsonValue& root() const { return values_.front(); } // after a parse that succeeded
 
 private:
-    bool readContainer(JsonValue& value, int depth);
-    bool readMembers(JsonValue& object, int depth);
-    bool readElements(JsonValue& array, int depth);
-    bool readValue(JsonValue& value, int depth);
+    JsonValue& add(JsonValue::Kind kind);
+    bool readContainer(int depth);
+    bool readMembers(int depth);
+    bool readElements(int depth);
+    bool readValue(int depth);
+    bool addText(std::string_view escaped);
 
+    std::string texts_; // of all strings and keys; it never has to grow, and so never moves
     TextScanner scanner_;
-    JsonValue root_;
+    std::vector<JsonValue> values_;
 };
 
 }

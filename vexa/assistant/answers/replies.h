@@ -8,8 +8,6 @@
 namespace vexa {
 
 // The promotions if there are any, then the results or why there are none.
-std::vector<ChatText> renderReply(std::string json, const QString& line);
-
-QString cleanSnippet(QString html);
+std::vector<ChatText> renderReply(const std::string& json, const QString& line);
 
 }

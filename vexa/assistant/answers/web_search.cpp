@@ -2,6 +2,7 @@
 
 #include "common/look/qt_text.h"
 #include "common/passwords/secrets.h"
+#include "vexa/assistant/answers/foreign_html.h"
 #include "vexa/assistant/answers/replies.h"
 #include "vexa/core/preferences.h"
 #include "vexa/shell/http.h"
@@ -27,15 +28,15 @@ void searchTheWeb(const QString& line, QObject& receiver, std::function<void(con
     if (const QString prefix = "debug:"; line.startsWith(prefix)) {
         const QString address = siteAddress(documentationFolder, line.sliced(prefix.size()));
         return HttpGetToString(fromQt(address), receiver, [answer](const Page& page) {
-            answer({page ? QString::fromStdString(*page) : "<i>Debug query failed</i>"});
+            answer({page ? cleanPage(toQt(*page)) : "<i>Debug query failed</i>"});
         });
     }
     const std::string service = webSetting("SearchService");
     if (service.empty())
         return QTimer::singleShot(0, &receiver, [answer] { answer({"<i>No search service is set up.</i>"}); });
-    HttpGetToString(requestFor(service, line), receiver, [answer, line](Page page) {
+    HttpGetToString(requestFor(service, line), receiver, [answer, line](const Page& page) {
         if (!page) return answer({"<i>Kavor is not answering.<br>Please try again later.</i>"});
-        answer(renderReply(std::move(*page), line));
+        answer(renderReply(*page, line));
     });
 }
 

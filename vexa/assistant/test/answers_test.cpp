@@ -1,4 +1,5 @@
 #include "vexa/assistant/answers/calculator.h"
+#include "vexa/assistant/answers/foreign_html.h"
 #include "vexa/assistant/answers/json_reader.h"
 #include "vexa/assistant/answers/replies.h"
 
@@ -76,12 +77,12 @@ TEST(JsonReader, ReadsEveryKind) {
     ASSERT_TRUE(reader.Parse());
     const JsonValue& list = reader.root().Member("a");
     ASSERT_EQ(list.Count(), 8u);
-    EXPECT_THAT((std::array{list.Element(0).number, list.Element(1).number, list.Element(2).number}),
+    EXPECT_THAT((std::array{list.Element(0).number(), list.Element(1).number(), list.Element(2).number()}),
                 ElementsAre(1e5, -0.5, 2));
-    EXPECT_TRUE(list.Element(3).isTrue && !list.Element(4).isTrue && list.Element(5).isNull);
-    EXPECT_EQ(reader.root().Member("key").text, "\"\\/\né’😀");
+    EXPECT_TRUE(list.Element(3).isTrue() && !list.Element(4).isTrue() && list.Element(5).isNull());
+    EXPECT_EQ(reader.root().Member("key").text(), "\"\\/\né’😀");
     EXPECT_EQ(reader.root().Member("key").Count(), 0u);
-    EXPECT_EQ(list.Element(8).Member("none").text, "");
+    EXPECT_EQ(list.Element(8).Member("none").text(), "");
     EXPECT_TRUE(JsonReader(nested(200)).Parse());
 }
 
@@ -104,6 +105,23 @@ TEST(Replies, KeepOnlyBoldLettersOfASnippet) {
     };
     for (const auto& [snippet, clean] : cases)
         EXPECT_EQ(cleanSnippet(snippet).toStdString(), clean);
+}
+
+TEST(Pages, NameNoFileToTheLabel) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<H1>a</H1><img src=/dev/zero><!-- b -->", "<h1>a</h1>"},
+        {"<td background=x style=\"background-image:url(y)\">", "<td>"},
+        {"<link rel=stylesheet type=text/css href=x>", "<link>"},
+        {"<a style=x HREF = 'a?b&amp;c'>d</a><a href=e.htm><a name=f>",
+         "<a href=\"a?b&amp;c\">d</a><a href=\"e.htm\"><a>"},
+        {"<a href='\" style=\"x'>", "<a href=\"'\">"},
+        {"< img src=x>", "&lt; img src=x>"},
+    };
+    for (const auto& [page, clean] : cases)
+        EXPECT_EQ(cleanPage(page).toStdString(), clean);
+    const QString styled = cleanPage("<STYLE>@import url(x);</STYLE>text");
+    EXPECT_FALSE(styled.contains("<style", Qt::CaseInsensitive));
+    EXPECT_EQ(QTextDocumentFragment::fromHtml(styled).toPlainText(), "text");
 }
 
 TEST(Replies, BecomeMessages) {
