@@ -36,7 +36,7 @@ CWhatsNewDlg::CWhatsNewDlg() : QDialog(&app().frame()) {
     page->document()->setDocumentMargin(10);
     // Rich text draws no line under a heading, but it does draw a rule.
     page->document()->setDefaultStyleSheet(
-        "h3 { margin-top: 10px; margin-bottom: 0 } p { margin-top: 0; margin-bottom: 0 }");
+        "h3 { margin-top: 16px; margin-bottom: 0 } p { margin-top: 0; margin-bottom: 0 }");
     page->setHtml(releaseNotes().replace("</h3>", "</h3><hr style=\"background-color:silver\">", Qt::CaseInsensitive));
 
     auto* buttons = new QDialogButtonBox;
@@ -46,7 +46,7 @@ CWhatsNewDlg::CWhatsNewDlg() : QDialog(&app().frame()) {
     column->addWidget(page);
     column->addWidget(buttons);
     const int line = fontMetrics().height();
-    resize(QSize(42 * line, 36 * line).boundedTo(screen()->availableSize() * 0.9));
+    resize(QSize(46 * line, 39 * line).boundedTo(screen()->availableSize() * 0.9));
 }
 
 void ShowWhatsNewOnce() {

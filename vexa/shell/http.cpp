@@ -7,6 +7,8 @@
 
 namespace vexa {
 
+constexpr qint64 maxPageSize = 4 << 20;
+
 void HttpGetToString(const std::string& address, QObject& receiver,
                      std::function<void(std::optional<std::string>)> done) {
     const QUrl url = QUrl::fromEncoded(QByteArray::fromStdString(address));
@@ -17,10 +19,13 @@ void HttpGetToString(const std::string& address, QObject& receiver,
     request.setRawHeader("Cache-Control", "no-cache");
     QNetworkReply* reply = session->get(request);
     QTimer::singleShot(std::chrono::seconds(30), reply, &QNetworkReply::abort);
+    QObject::connect(reply, &QNetworkReply::readyRead, [reply] {
+        if (reply->bytesAvailable() > maxPageSize) QTimer::singleShot(0, reply, &QNetworkReply::abort);
+    });
     QObject::connect(reply, &QNetworkReply::finished, &receiver, [=] {
         session->deleteLater();
         std::optional<std::string> page;
-        if (reply->error() == QNetworkReply::NoError) {
+        if (reply->error() == QNetworkReply::NoError && reply->bytesAvailable() <= maxPageSize) {
             page = reply->readAll().toStdString();
             std::erase_if(*page, [](char c) { return c == '\r' || c == '\n'; });
         }

@@ -1,6 +1,14 @@
 #include "vexa/assistant/answers/chat_text.h"
 
+#include <QRegularExpression>
+
 namespace vexa {
+
+// A label cuts off a word that is wider than itself.
+QString plainToHtml(QString text) {
+    static const QRegularExpression longWord(R"((\S{20})(?=\S{4}))");
+    return text.replace(longWord, "\\1\u200B").toHtmlEscaped();
+}
 
 static QString hrefOf(size_t number) { return "action:" + QString::number(number); }
 
@@ -10,7 +18,7 @@ ChatText& ChatText::operator<<(const QString& html) {
 }
 
 ChatText& ChatText::operator<<(ActionLink link) {
-    html_ += QString("<a href=\"%1\">%2</a>").arg(hrefOf(links_.size()), link.text.toHtmlEscaped());
+    html_ += QString("<a href=\"%1\">%2</a>").arg(hrefOf(links_.size()), plainToHtml(link.text));
     links_.push_back(std::move(link));
     return *this;
 }

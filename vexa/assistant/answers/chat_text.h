@@ -8,6 +8,8 @@
 
 namespace vexa {
 
+QString plainToHtml(QString text); // escaped, and with places where a line may break in a long word
+
 struct ActionLink {
     enum Type { url, update, query, custom };
     Type type;

@@ -5,6 +5,8 @@
 namespace vexa {
 namespace {
 
+constexpr qsizetype maxPageLength = 50'000; // that a label lays out without a pause
+
 // The whole tag with which the text begins: "<i>", "</font>", "<!-- -->". Empty for "<", "< b >" and "<a <b>".
 QStringView leadingTag(QStringView text) {
     if (text.size() < 3 || text[0] != '<' || !(text[1].isLetter() || text[1] == '/' || text[1] == '!')) return {};
@@ -43,11 +45,15 @@ QString bareTag(const QString& tag) {
 
 }
 
+QString shortened(const QString& text, qsizetype length) {
+    return text.size() > length ? text.first(length - text[length].isLowSurrogate()) + "…" : text;
+}
+
 QString cleanSnippet(QString html) {
     return withTagsReplaced(html.remove('\n'),
                             [](const QString& tag) { return tag == "<b>" || tag == "</b>" ? tag : QString(); });
 }
 
-QString cleanPage(const QString& html) { return withTagsReplaced(html, bareTag); }
+QString cleanPage(const QString& html) { return withTagsReplaced(shortened(html, maxPageLength), bareTag); }
 
 }

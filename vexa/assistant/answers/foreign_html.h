@@ -6,6 +6,8 @@
 
 namespace vexa {
 
+QString shortened(const QString& text, qsizetype length); // ends in "…" when it was longer
+
 QString cleanSnippet(QString html); // keeps only bold letters
 QString cleanPage(const QString& html);    // keeps the tags without their attributes, and where the links lead
 

@@ -3,6 +3,7 @@
 #include "system/text.h"
 
 #include <QByteArrayView>
+#include <algorithm>
 #include <charconv>
 
 namespace vexa {
@@ -104,7 +105,12 @@ const JsonValue& JsonValue::Element(size_t index) const { return index < Count()
 
 std::string_view JsonValue::text() const { return kind_ == Kind::text ? std::string_view(text_, size_) : ""; }
 
-JsonReader::JsonReader(const std::string& text) : scanner_(text, true) { texts_.reserve(text.size()); }
+// Every value but the first stands behind one of these signs. A list that grew would be copied again and again.
+JsonReader::JsonReader(const std::string& text) : scanner_(text, true) {
+    const auto signs = std::ranges::count_if(text, [](char c) { return c == '[' || c == '{' || c == ',' || c == ':'; });
+    values_.reserve(size_t(signs) + 1);
+    texts_.reserve(text.size());
+}
 
 bool JsonReader::Parse() { return readContainer(1); }
 

@@ -7,19 +7,29 @@
 namespace vexa {
 namespace {
 
-QString textOf(const JsonValue& object, std::string_view key) {
-    return toQt(object.Member(key).text());
+// Far more than the service is asked for. Laying out whatever a server sends could take the window's thread for minutes.
+constexpr size_t maxEntries = 10;
+constexpr qsizetype maxTextLength = 300;
+
+std::vector<const JsonValue*> entriesOf(const JsonValue& array) {
+    std::vector<const JsonValue*> entries = array.elements();
+    entries.resize(std::min(entries.size(), maxEntries));
+    return entries;
 }
 
-ActionLink linkOf(const JsonValue& entry) { return {ActionLink::url, textOf(entry, "title"), textOf(entry, "link")}; }
+QString textOf(const JsonValue& object, std::string_view key) {
+    return shortened(toQt(object.Member(key).text()), maxTextLength);
+}
+
+ActionLink linkOf(const JsonValue& entry) { return {ActionLink::url, textOf(entry, "title"), toQt(entry.Member("link").text())}; }
 
 ChatText RenderPromotions(const JsonValue& promotions) {
     ChatText text;
-    for (const JsonValue* promotion : promotions.elements()) {
+    for (const JsonValue* promotion : entriesOf(promotions)) {
         if (!text.html().isEmpty()) text << "<br>";
         text << linkOf(*promotion) << "<br>";
-        for (const JsonValue* line : promotion->Member("bodyLines").elements())
-            text << textOf(*line, "title").toHtmlEscaped();
+        for (const JsonValue* line : entriesOf(promotion->Member("bodyLines")))
+            text << plainToHtml(textOf(*line, "title"));
     }
     return text;
 }
@@ -27,7 +37,7 @@ ChatText RenderPromotions(const JsonValue& promotions) {
 // A block begins a line by itself.
 ChatText RenderItems(const JsonValue& items) {
     ChatText text;
-    for (const JsonValue* item : items.elements()) {
+    for (const JsonValue* item : entriesOf(items)) {
         text << (text.html().isEmpty() ? "<div>" : "<div style=\"margin-top:8px\">") << linkOf(*item) << "</div>";
         text << "<div style=\"color:#A6A6A6; white-space:nowrap\">" << cleanSnippet(textOf(*item, "htmlSnippet"))
              << "</div>";
@@ -52,7 +62,7 @@ std::vector<ChatText> renderReply(const std::string& json, const QString& line) 
         answers.push_back(RenderPromotions(promotions));
     ChatText results = RenderItems(reply.Member("items"));
     if (results.html().isEmpty()) {
-        results << "<i>Could not understand</i> <b>" << line.toHtmlEscaped() << "</b>";
+        results << "<i>Could not understand</i> <b>" << plainToHtml(line) << "</b>";
         if (const JsonValue* spelling = reply.Find("spelling"); spelling && answers.empty())
             results << ".<br><i>Did you mean </i>" << RenderCorrectedQuery(*spelling) << "<i>?</i>";
     }

@@ -1,6 +1,7 @@
 #include "vexa/assistant/chat/message_log.h"
 
 #include "common/look/look.h"
+#include "vexa/assistant/answers/chat_text.h"
 
 #include <QBoxLayout>
 #include <QClipboard>
@@ -111,7 +112,7 @@ void MessageLog::addSent(const QString& line) {
     auto* row = new QHBoxLayout;
     row->addSpacing(indent);
     row->addStretch();
-    row->addWidget(new Bubble(Bubble::sent, "<div style=\"white-space:pre-wrap\">" + line.toHtmlEscaped() + "</div>"),
+    row->addWidget(new Bubble(Bubble::sent, "<div style=\"white-space:pre-wrap\">" + plainToHtml(line) + "</div>"),
                    1);
     add(row);
 }

@@ -56,10 +56,10 @@ void paintEntry(QPainter& painter, const QRect& area, const ResultRow& row, bool
     }
     pictureOf(row).paint(&painter, pictureAt(area.left() + pictureLeft));
 
-    QRect room = area.adjusted(textLeft, 0, -arrowWidth, 0);
+    QRect room = area.adjusted(textLeft, (area.height() - painter.fontMetrics().height()) / 2, -arrowWidth, 0);
     const QString note = toQt(row.note);
     painter.setPen(look::colours::quietText);
-    painter.drawText(room, Qt::AlignRight | Qt::AlignVCenter, note);
+    painter.drawText(room, Qt::AlignRight, note);
     room.setRight(room.right() - painter.fontMetrics().horizontalAdvance(note) - gap);
 
     const bool isPaging = row.action && row.action->text.empty();
@@ -68,7 +68,7 @@ void paintEntry(QPainter& painter, const QRect& area, const ResultRow& row, bool
     QStaticText text(toQt(row.html));
     text.setTextFormat(Qt::RichText);
     text.setTextWidth(QWIDGETSIZE_MAX / 2); // so that it never wraps
-    painter.drawStaticText(room.left(), room.top() + (room.height() - painter.fontMetrics().height()) / 2, text);
+    painter.drawStaticText(room.topLeft(), text);
 }
 
 }

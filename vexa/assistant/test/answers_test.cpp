@@ -136,6 +136,17 @@ TEST(Replies, BecomeMessages) {
         ElementsAre("P\n<1>2\nQ\n", "Could not understand x"));
 }
 
+TEST(Replies, StaySmallWhateverTheServerSends) {
+    const std::string words(5000, 'w');
+    std::string items;
+    for (int item = 0; item < 100; ++item)
+        items += R"({"title":")" + words + R"(","link":")" + words + R"(","htmlSnippet":")" + words + "\"},";
+    const ChatText answer = renderReply(R"({"items":[)" + items + "{}]}", "x").at(0);
+    EXPECT_LT(answer.html().size(), 10'000);
+    EXPECT_EQ(answer.findLink("action:0")->value.size(), 5000);
+    EXPECT_LT(cleanPage(QString(1'000'000, 'w')).size(), 100'000);
+}
+
 TEST(Replies, AreReadOrRefusedWhereverTheyAreCutOrChanged) {
     const std::string whole = R"({"promotions":[{"title":"P","bodyLines":[{}]}],"n":[-1.5e3,true,null],)"
                               R"("items":[{"title":"\ud83d\ude00\n","link":"h","htmlSnippet":"<b>q</b>\u003cbr>"}]})";

@@ -76,6 +76,13 @@ TEST_F(Chat, CalculatesCopiesAndClears) {
     EXPECT_THAT(messages(), ElementsAre());
 }
 
+TEST_F(Chat, BreaksAWordThatIsWiderThanItsBubble) {
+    send("x");
+    lastWord();
+    send(QString(200, 'x'));
+    EXPECT_GT(bubbles().at(2)->heightForWidth(250), 2 * bubbles().at(0)->heightForWidth(250));
+}
+
 TEST_F(Chat, RemembersTwentyLines) {
     for (int number = 0; number <= 20; ++number)
         send(QString("%1+0").arg(number));
@@ -129,6 +136,8 @@ TEST_F(Chat, GoesOnAfterEveryFailure) {
         web.pages["/v1"] = reply;
         EXPECT_EQ(ask("x"), "VEXA: Something is wrong with Kavor's reply.\nPlease try again later.");
     }
+    web.pages["/v1"] = "{}" + std::string(5'000'000, ' ');
+    EXPECT_EQ(ask("x"), "VEXA: Kavor is not answering.\nPlease try again later.");
     web.server.close();
     EXPECT_EQ(ask("x"), "VEXA: Kavor is not answering.\nPlease try again later.");
     EXPECT_EQ(ask("2+2"), "Calculator: 4");

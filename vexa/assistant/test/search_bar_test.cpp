@@ -181,6 +181,14 @@ TEST_F(SearchBarTest, EscapeClosesTheResultsAndNothingElse) {
     EXPECT_EQ(current(), "Find next show");
 }
 
+TEST_F(SearchBarTest, StaysQuietWhenAPaneWithTheFocusIsHidden) {
+    search("show");
+    ShowAssistantPane(true);
+    ide.run(Command::chatPane);
+    EXPECT_FALSE(results().isVisible());
+    EXPECT_TRUE(GetActiveEditor()->hasFocus());
+}
+
 TEST_F(SearchBarTest, AddsTheCodeRowsWhenTheBrowserHasFinished) {
     search("mai");
     GetActiveEditor()->InsertTextBlock("Dim main_one As Byte");

@@ -6,6 +6,9 @@
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
+#include <QApplication>
+#include <QScreen>
+
 namespace vexa {
 namespace {
 
@@ -23,6 +26,15 @@ void markDone(std::initializer_list<const char*> steps) {
         for (const char* step : steps)
             settingsKey("tutorials").set(step, 1);
     });
+}
+
+// On a small screen a dialog covers what the assistant says about it.
+void moveDialogOffTheChat() {
+    QWidget* dialog = QApplication::activeModalWidget();
+    const QRect chat(assistant().mapToGlobal(QPoint()), assistant().size());
+    if (!dialog || !dialog->frameGeometry().intersects(chat)) return;
+    const int left = chat.left() - dialog->frameGeometry().width() - dialog->fontMetrics().height();
+    if (left >= dialog->screen()->availableGeometry().left()) dialog->move(left, dialog->y());
 }
 
 }
@@ -84,6 +96,7 @@ void CChatTutorials::ShowSelectDeviceHint() {
     markDone({step::deviceExplorer});
     say("<i>In the Device Explorer:<i><ol><li>Click your target device in the list</li><li>Click "
         "<b>Select</b></li></ol>");
+    QTimer::singleShot(0, &assistant(), moveDialogOffTheChat); // once the explorer is there
 }
 
 void CChatTutorials::OnProjectReady() {

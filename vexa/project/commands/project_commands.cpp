@@ -22,15 +22,20 @@ void OnNewProject() {
     if (CNewProjectDlg dialog; dialog.run()) projects().replaceProject(dialog.projectFile());
 }
 
-void OnOpenProject() {
-    if (!mayLeaveProject()) return;
+// The dialog must be gone before the project opens: its list of completions outlasts its closing, and while that is open
+// Qt does not notice that the main window is active again.
+std::string askForProject() {
     QFileDialog dialog(&app().frame(), "Open Project",
                        toQt(settingsKey("vexapaths").text("last_project_path").value_or("")),
                        "Kavor Project files (*.kpr);;All Files (*)");
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix("kpr");
-    if (dialog.exec() != QDialog::Accepted) return;
-    if (const std::string path = fromQt(dialog.selectedFiles().first()); !projects().isOpen(path))
+    return dialog.exec() == QDialog::Accepted ? fromQt(dialog.selectedFiles().first()) : "";
+}
+
+void OnOpenProject() {
+    if (!mayLeaveProject()) return;
+    if (const std::string path = askForProject(); !path.empty() && !projects().isOpen(path))
         projects().replaceProject(path);
 }
 

@@ -17,11 +17,6 @@ CVexaToolBarEditCtrl::CVexaToolBarEditCtrl(const QString& cueText) {
     commands.on(this, Command::paste, [this] { paste(); });
 }
 
-void CVexaToolBarEditCtrl::SetHighlight(bool isOn) {
-    isHighlighted_ = isOn;
-    update();
-}
-
 void CVexaToolBarEditCtrl::focusInEvent(QFocusEvent* event) {
     selectsAtRelease_ = event->reason() == Qt::MouseFocusReason;
     QLineEdit::focusInEvent(event);
@@ -34,7 +29,7 @@ void CVexaToolBarEditCtrl::mouseReleaseEvent(QMouseEvent* event) {
 
 void CVexaToolBarEditCtrl::paintEvent(QPaintEvent* event) {
     QLineEdit::paintEvent(event);
-    if (!isHighlighted_ && !hasFocus()) return;
+    if (!hasFocus()) return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(QColor(255, 212, 111), 2));

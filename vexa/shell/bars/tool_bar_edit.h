@@ -10,7 +10,6 @@ class CVexaToolBarEditCtrl : public QLineEdit {
 public:
     explicit CVexaToolBarEditCtrl(const QString& cueText);
 
-    void SetHighlight(bool isOn); // the frame that otherwise comes with the focus
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
@@ -18,7 +17,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    bool selectsAtRelease_ = false, isHighlighted_ = false;
+    bool selectsAtRelease_ = false;
 };
 
 }

@@ -1,14 +1,21 @@
 #include "vexa/shell/panes/pane.h"
 
 #include "common/look/look.h"
+#include "vexa/shell/application.h"
 #include "vexa/shell/panes/caption.h"
 #include "vexa/shell/panes/slide_out.h"
 
+#include <QApplication>
 #include <QVBoxLayout>
 
 namespace vexa {
 
 namespace {
+
+// Before a pane goes. Qt would pass the focus to the next field, which may be the search box.
+void giveUpFocus(const QWidget& holder) {
+    if (holder.isAncestorOf(QApplication::focusWidget())) app().documents.FocusActiveView();
+}
 
 // Gives a pane its first size, whatever its view would like.
 class Holder : public QWidget {
@@ -68,6 +75,7 @@ void CVexaDockablePane::setContent(QWidget* view) {
 
 void CVexaDockablePane::ShowPane(bool show, bool activate) {
     isRequested_ = show;
+    if (!show) giveUpFocus(*holder_);
     if (slideOut_) {
         slideOut_->setOffered(show);
         if (show && activate) slideOut_->slideOut();
@@ -99,6 +107,7 @@ void CVexaDockablePane::setAtEdge(bool isAtEdge) {
 
 void CVexaDockablePane::closeEvent(QCloseEvent* event) {
     isRequested_ = false;
+    giveUpFocus(*holder_);
     QDockWidget::closeEvent(event);
 }
 

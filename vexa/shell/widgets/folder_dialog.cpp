@@ -7,8 +7,15 @@
 
 namespace vexa {
 
+// A folder that is yet to be made stands for the nearest one above it.
+static QString existingPartOf(QString folder) {
+    while (!folder.isEmpty() && !QFileInfo(folder).isDir())
+        folder.truncate(folder.lastIndexOf('/'));
+    return folder;
+}
+
 void BrowseFolderIntoEdit(QLineEdit& field, const QString& title) {
-    const QString folder = QFileDialog::getExistingDirectory(field.window(), title, field.text());
+    const QString folder = QFileDialog::getExistingDirectory(field.window(), title, existingPartOf(field.text()));
     if (!folder.isEmpty()) field.setText(folder);
 }
 
