@@ -7,7 +7,8 @@
 namespace vexa {
 namespace {
 
-// Far more than the service is asked for. Laying out whatever a server sends could take the window's thread for minutes.
+// Far more than the service is asked for. Laying out whatever a server sends could take the window's thread for
+// minutes.
 constexpr size_t maxEntries = 10;
 constexpr qsizetype maxTextLength = 300;
 
@@ -21,7 +22,9 @@ QString textOf(const JsonValue& object, std::string_view key) {
     return shortened(toQt(object.Member(key).text()), maxTextLength);
 }
 
-ActionLink linkOf(const JsonValue& entry) { return {ActionLink::url, textOf(entry, "title"), toQt(entry.Member("link").text())}; }
+ActionLink linkOf(const JsonValue& entry) {
+    return {ActionLink::url, textOf(entry, "title"), toQt(entry.Member("link").text())};
+}
 
 ChatText RenderPromotions(const JsonValue& promotions) {
     ChatText text;

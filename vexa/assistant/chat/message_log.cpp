@@ -112,8 +112,7 @@ void MessageLog::addSent(const QString& line) {
     auto* row = new QHBoxLayout;
     row->addSpacing(indent);
     row->addStretch();
-    row->addWidget(new Bubble(Bubble::sent, "<div style=\"white-space:pre-wrap\">" + plainToHtml(line) + "</div>"),
-                   1);
+    row->addWidget(new Bubble(Bubble::sent, "<div style=\"white-space:pre-wrap\">" + plainToHtml(line) + "</div>"), 1);
     add(row);
 }
 

@@ -3,6 +3,7 @@
 #include "common/look/look.h"
 #include "common/look/qt_text.h"
 #include "vexa/assistant/search/matching.h"
+#include "vexa/core/commands.h"
 #include "vexa/shell/widgets/file_icons.h"
 
 #include <QPainter>
@@ -18,13 +19,15 @@ int rowHeight(const QFontMetrics& metrics) { return std::max(metrics.height(), p
 
 QString textOf(const ResultRow& row) { return toQt(plainTextOf(row.html)); }
 
+QIcon iconOf(Command command) { return look::icon(infoOf(command).icon); }
+
 QIcon pictureOf(const ResultRow& row) {
     if (row.hit) return row.hit->kind == SearchHit::file ? fileIcon(row.hit->name) : codeIcon(row.hit->image);
     switch (row.action->kind) {
-    case SearchAction::goToLine: return look::icon("go-jump");
-    case SearchAction::findNext: return look::icon("edit-find");
-    case SearchAction::findInAllFiles: return look::icon("system-search");
-    case SearchAction::askInChat: return look::icon("dialog-messages");
+    case SearchAction::goToLine: return iconOf(Command::goToLine);
+    case SearchAction::findNext: return iconOf(Command::findNext);
+    case SearchAction::findInAllFiles: return iconOf(Command::findInFiles);
+    case SearchAction::askInChat: return iconOf(Command::chatPane);
     case SearchAction::goBack: return look::icon("go-previous");
     default: return {};
     }

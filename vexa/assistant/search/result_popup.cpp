@@ -57,7 +57,9 @@ CUstHtmlWnd::CUstHtmlWnd(QWidget& box) : QListView(&box), box_(box) {
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setUniformItemSizes(true);
     setViewportMargins(0, padding, 0, padding);
-    setBackgroundRole(QPalette::Base);
+    QPalette colours = palette();
+    colours.setBrush(QPalette::Window, colours.base()); // of the padding
+    setPalette(colours);
     setModel(&model_);
     setItemDelegate(&delegate_);
 }

@@ -22,8 +22,8 @@ void OnNewProject() {
     if (CNewProjectDlg dialog; dialog.run()) projects().replaceProject(dialog.projectFile());
 }
 
-// The dialog must be gone before the project opens: its list of completions outlasts its closing, and while that is open
-// Qt does not notice that the main window is active again.
+// The dialog must be gone before the project opens: its list of completions outlasts its closing, and while that is
+// open Qt does not notice that the main window is active again.
 std::string askForProject() {
     QFileDialog dialog(&app().frame(), "Open Project",
                        toQt(settingsKey("vexapaths").text("last_project_path").value_or("")),

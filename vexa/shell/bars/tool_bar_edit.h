@@ -10,7 +10,6 @@ class CVexaToolBarEditCtrl : public QLineEdit {
 public:
     explicit CVexaToolBarEditCtrl(const QString& cueText);
 
-
 protected:
     void focusInEvent(QFocusEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
