@@ -132,7 +132,9 @@ HRESULT CNorikDebuggeeImpl::SetCodeBreakpoints(ULONG* addresses, int count) {
     });
 }
 
-HRESULT CNorikDebuggeeImpl::SetMemoryBreakpoints(KAVOR_MEMORY_BREAKPOINT*, int) { return com::fail(E_NOTIMPL); }
+HRESULT CNorikDebuggeeImpl::SetMemoryBreakpoints(KAVOR_MEMORY_BREAKPOINT*, int) {
+    return com::fail(E_NOTIMPL, u"This target has no memory breakpoints.");
+}
 
 HRESULT CNorikDebuggeeImpl::SetRegisterValue(int index, int value) {
     constexpr std::string_view names = "ABPSF";

@@ -73,7 +73,13 @@ void Session::step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG)) {
     });
 }
 
+// Before a command that may move the machine.
+static void leaveCallerFrame(ExecutionPoint& point) {
+    if (point.place() && point.place()->isCallerFrame) point.ClearExecutionPoint();
+}
+
 void Session::resume(DebugCall call) {
+    leaveCallerFrame(core_.executionPoint);
     debugCommand([this, call](IKvDebuggee& device) {
         isTraceFetched_ = false;
         return call(device);
@@ -118,6 +124,7 @@ void Session::WriteTargetStringProperty(int setter, std::vector<BYTE> string) {
 }
 
 void Session::SetRegisterValue(Register which, uint32_t value) {
+    leaveCallerFrame(core_.executionPoint);
     debugCommand([=](IKvDebuggee& device) { return device.SetRegisterValue(which, int(value)); });
 }
 

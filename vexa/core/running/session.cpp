@@ -137,8 +137,12 @@ void Session::machineReported(State old) {
     isPauseRequested_ = false;
     if (hasSynchronized && pending_ != Pending::none && now != State::running) return PostPendingAction();
 
+    // A caller's frame is still chosen only behind a command that has not moved the machine: its variables are in view.
+    const auto& place = core_.executionPoint.place();
+    const bool keepsCaller = old == State::debugCommand && place && place->isCallerFrame;
     if (now == State::stopped)
-        core_.executionPoint.ShowExecutionPoint(machine_.m_Registers[registerPc], false);
+        core_.executionPoint.ShowExecutionPoint(keepsCaller ? place->address : machine_.m_Registers[registerPc],
+                                                keepsCaller);
     else
         core_.executionPoint.ClearExecutionPoint();
     machineChanged();

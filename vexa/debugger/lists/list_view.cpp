@@ -10,6 +10,13 @@
 
 namespace vexa {
 
+void paintHint(QWidget& viewport, const QString& hint) {
+    QPainter painter(&viewport);
+    painter.setFont(QGuiApplication::font());
+    painter.setPen(look::colours::disabledText);
+    painter.drawText(viewport.rect(), Qt::AlignCenter | Qt::TextWordWrap, hint);
+}
+
 ListView::ListView(const QString& hint) : hint_(hint) {
     setUniformRowHeights(true);
     setAllColumnsShowFocus(true);
@@ -25,10 +32,26 @@ void ListView::select(const QModelIndex& row) {
     selectionModel()->setCurrentIndex(row, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }
 
+void ListView::useFixedFont() {
+    setFont(look::fixedFont());
+    header()->setFont(QGuiApplication::font());
+}
+
+// After a write the stop is entered again, which gives the editor the focus. The user is still at work here.
+void ListView::activateByUser(const QModelIndex& cell) {
+    app().attempt([&] { activateCell(cell); });
+    if (app().session.state() != State::debugCommand) return;
+    app().session.sessionChanged.listen(writing_, [this](bool) { writing_.end(); });
+    app().session.machineChanged.listen(writing_, [this] {
+        setFocus();
+        writing_.end();
+    });
+}
+
 void ListView::keyPressEvent(QKeyEvent* event) {
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) return QTreeView::keyPressEvent(event);
     const QModelIndex cell = selectedRow().siblingAtColumn(header()->count() - 1);
-    if (cell.isValid()) app().attempt([&] { activateCell(cell); });
+    if (cell.isValid()) activateByUser(cell);
 }
 
 void ListView::mouseDoubleClickEvent(QMouseEvent* event) {
@@ -37,7 +60,7 @@ void ListView::mouseDoubleClickEvent(QMouseEvent* event) {
     const bool isOnButton = cell.column() == 0 && event->pos().x() < visualRect(cell).left();
     if (isOnButton) return QTreeView::mousePressEvent(event);
     GetMainHoverTip().Hide();
-    app().attempt([&] { activateCell(cell); });
+    activateByUser(cell);
 }
 
 void ListView::mouseMoveEvent(QMouseEvent* event) {
@@ -55,11 +78,7 @@ bool ListView::viewportEvent(QEvent* event) {
 
 void ListView::paintEvent(QPaintEvent* event) {
     QTreeView::paintEvent(event);
-    if (model()->rowCount()) return;
-    QPainter painter(viewport());
-    painter.setFont(QGuiApplication::font());
-    painter.setPen(look::colours::disabledText);
-    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, hint_);
+    if (!model()->rowCount()) paintHint(*viewport(), hint_);
 }
 
 void ListView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {

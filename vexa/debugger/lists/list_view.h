@@ -1,11 +1,15 @@
 #pragma once
 // What all lists of the debugger share.
 
+#include "vexa/core/notification.h"
 #include "vexa/core/running/state.h"
 
 #include <QTreeView>
 
 namespace vexa {
+
+// In the middle of a pane that has nothing to show yet.
+void paintHint(QWidget& viewport, const QString& hint);
 
 class ListView : public QTreeView {
 protected:
@@ -21,6 +25,7 @@ protected:
 
     QModelIndex selectedRow() const; // its first cell; none without a selection
     void select(const QModelIndex& row);
+    void useFixedFont(); // for the rows
 
     void keyPressEvent(QKeyEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
@@ -30,7 +35,10 @@ protected:
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
 
 private:
+    void activateByUser(const QModelIndex& cell);
+
     const QString hint_;
+    Listening writing_; // a value that the user has changed here
 };
 
 }

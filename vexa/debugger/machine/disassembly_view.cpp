@@ -17,8 +17,9 @@ namespace vexa {
 CDisassemblyView::CDisassemblyView()
     : RowList({"Address", "Opcode", "Operand", "Code bytes"}, "The instructions show here after a build") {
     setSelectionMode(ExtendedSelection);
+    useFixedFont();
     const int digit = fontMetrics().horizontalAdvance('0');
-    for (int column = 0; const int width : {26, 11, 27})
+    for (int column = 0; const int width : {28, 10, 32})
         setColumnWidth(column++, width * digit);
     rememberColumns("Disassembly");
 
@@ -116,7 +117,7 @@ void CDisassemblyView::showEvent(QShowEvent* event) {
 }
 
 void CDisassemblyView::contextMenuEvent(QContextMenuEvent* event) {
-    const Menu menu{Command::copy, {}, Command::toggleBreakpoint, Command::runToCursor};
+    const Menu menu{Command::copy, {}, Command::toggleBreakpoint, {Command::runToCursor, "&Run to Cursor"}};
     app().commands.showContextMenu(this, menu, event->globalPos());
 }
 

@@ -1,6 +1,7 @@
 #include "vexa/debugger/machine/memory_view.h"
 
 #include "common/look/look.h"
+#include "vexa/debugger/lists/list_view.h"
 #include "vexa/debugger/machine/range_dialogs.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
@@ -15,7 +16,6 @@ CMemoryView::CMemoryView() {
     setUndoRedoEnabled(false);
     setLineWrapMode(NoWrap);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
-    setPlaceholderText("Debug > Dump memory chooses what to show");
     app().commands.on(Command::dumpMemory, [this] { askRange(); }).byState();
     app().commands.on(this, Command::copy, [this] { copy(); }).enabledIf([this] {
         return textCursor().hasSelection();
@@ -63,6 +63,11 @@ void CMemoryView::Render() {
     const int firstLine = verticalScrollBar()->value();
     setPlainText(QString::fromLatin1(shown_));
     verticalScrollBar()->setValue(firstLine);
+}
+
+void CMemoryView::paintEvent(QPaintEvent* event) {
+    QPlainTextEdit::paintEvent(event);
+    if (!dump_.length) paintHint(*viewport(), "Debug > Dump memory chooses what to show");
 }
 
 void CMemoryView::resizeEvent(QResizeEvent* event) {

@@ -14,6 +14,7 @@ public:
     void DumpMemory(uint32_t address, uint32_t length);
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void showEvent(QShowEvent*) override;
 

@@ -1,7 +1,6 @@
 #include "vexa/debugger/machine/register_view.h"
 
 #include "common/look/form_dialog.h"
-#include "common/look/look.h"
 #include "common/look/qt_text.h"
 #include "system/calls.h"
 #include "vexa/debugger/values/types.h"
@@ -60,7 +59,7 @@ std::string statusOf(const KAVOR_PCODE_MACHINE_STATE& machine) {
 }
 
 CRegisterView::CRegisterView() : RowList({"register", "value"}, {}) {
-    setFont(look::fixedFont());
+    useFixedFont();
     setColumnWidth(0, fontMetrics().horizontalAdvance('0') * 15);
     rememberColumns("Registers");
     setRowCount(rowCount);

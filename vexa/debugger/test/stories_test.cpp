@@ -1,5 +1,6 @@
 // With the real tools and the real simulator.
 
+#include "vexa/debugger/machine/memory_view.h"
 #include "vexa/debugger/test/debugging.h"
 #include "vexa/debugger/test/programs.h"
 #include "vexa/editor/control/source_edit_ctrl.h"
@@ -80,6 +81,18 @@ TEST_F(Debugger, ShowsCallsLocalsAndRegistersAndMarksWhatAStepChanges) {
     EXPECT_EQ(locals.value("name"), "10: 0123456789 red");
     locals.doubleClick("name/name(0)", 3);
     EXPECT_THAT(ide.user.heard, ElementsAre("Strings can only be modified as a whole"));
+}
+
+TEST_F(Debugger, AChangedValueShowsInTheFrameAndThePaneWhereItWasTyped) {
+    stopInBasic(9);
+    calls.doubleClick("on_sys_init");
+    modify(dialogs, locals, "count", "50");
+    activateFrame();
+    EXPECT_EQ(app().frame().focusWidget(), app().frame().pane(Command::localsPane).content());
+    EXPECT_EQ(locals.value("count"), "50 (&h0032) red");
+    EXPECT_THAT(calls.rows(), ElementsAre("twice", "on_sys_init blue"));
+    EXPECT_EQ(lineAfter(Command::stepOver), 10);
+    EXPECT_EQ(locals.value("n"), "100 (&h0064)");
 }
 
 TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
@@ -204,6 +217,8 @@ TEST_F(Debugger, DumpsMemoryThatFollowsAChange) {
     watch("path(1).x");
     modify(dialogs, watches, "path(1).x", "'A'");
     EXPECT_THAT(dump(), StartsWith("@10030  41 00"));
+    static_cast<CMemoryView*>(app().frame().pane(Command::memoryPane).content())->DumpMemory(0xFFFFFFFF, 0x100);
+    EXPECT_THAT(dump(), MatchesRegex("@ffffffff  00 +[.] *\n")); // and not what lies at 0
 
     dialogs.expect("Memory Breakpoint", [](QWidget& dialog) {
         EXPECT_EQ(widgetNamed<QLineEdit>(dialog, "Address (hex):").text(), "0000");
@@ -293,7 +308,8 @@ TEST_F(Debugger, AWatchTakesTheLanguageThatUnderstandsIt) {
     watch("both, n, n >> 1");
     EXPECT_THAT(watches.rows(), ElementsAre(StartsWith("both|C|"), StartsWith("n|BASIC|"), StartsWith("n >> 1|C|")));
 
-    // A pause that comes at once may find the program still in its code.
+    // The device answers Run before its machine has moved. On a busy computer the pause overtakes the machine's thread,
+    // and rightly finds the program in its code.
     ASSERT_TRUE(eventually([] {
         if (app().session.state() == State::stopped) Ide::run(Command::run);
         if (app().session.state() == State::running) Ide::run(Command::pause);

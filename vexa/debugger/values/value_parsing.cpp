@@ -44,9 +44,14 @@ bool parseInteger(std::string_view text, bool isSigned, std::vector<BYTE>& buffe
     return true;
 }
 
-float realOf(std::string_view text) {
+bool parseReal(std::string_view text, std::vector<BYTE>& buffer) {
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    return strtof_l(std::string(text).c_str(), nullptr, plain);
+    const std::string digits(text);
+    char* end = nullptr;
+    const float value = strtof_l(digits.c_str(), &end, plain);
+    if (end == digits.c_str()) return false;
+    storeNumber(std::bit_cast<uint32_t>(value), buffer);
+    return true;
 }
 
 bool storeInBitField(uint64_t value, IKvBitFieldType& type, std::vector<BYTE>& buffer) {
@@ -80,7 +85,7 @@ bool ParseValueForType(std::string_view text, IKvType& type, std::vector<BYTE>& 
     case EKvType_Pointer: return parseInteger(text, false, buffer);
     case EKvType_BitField: return ParseBitFieldValue(text, *Ref(&type).as<IKvBitFieldType>(), buffer);
     case EKvType_Bool: storeNumber(text::sameName(text, "true") || convert(text, 10, true).value, buffer); return true;
-    case EKvType_Float: storeNumber(std::bit_cast<uint32_t>(realOf(text)), buffer); return true;
+    case EKvType_Float: return parseReal(text, buffer);
     case EKvType_String: storeString(bytesOf(text), buffer.at(1), buffer); return true;
     default: return true;
     }

@@ -18,7 +18,7 @@ namespace vexa {
 
 CMainFrame::CMainFrame()
     : projectBar_(newProjectBar()), debugBar_(newDebugBar()), searchBar_(newToolBar("Search Bar")) {
-    setWindowIcon(applicationIcon());
+    QApplication::setWindowIcon(applicationIcon()); // also for a message that comes while no window is active
     setAcceptDrops(true);
     setMenuBar(menus_);
     setStatusBar(status_);

@@ -34,6 +34,8 @@ TEST(TypedValues, FillTheWholeVariableOrNothingOfIt) {
         {"-7", truth, 1, "01"},
         {"yes", truth, 1, "00"},
         {"+2.5", real, 4, "00002040"},
+        {"abc", real, 4, "refused"},
+        {"'A'", real, 4, "00008242"},
         {"&h10030", module.pointer(word), 4, "30000100"},
         {"'A'", module.pointer(word), 4, "refused"},
         {"1 - &h01 - ONE", module.enumeration("far", {{"ONE", 1}, {"FAR", 100000}}), 4, "01000000"},
