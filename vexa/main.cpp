@@ -4,6 +4,7 @@
 
 int main(int count, char** arguments) {
     QApplication qt(count, arguments);
+    QApplication::setApplicationName("VEXA");
     const std::vector<std::string> given(arguments + 1, arguments + count);
     vexa::CVEXAApp application(vexa::parseStartOptions(given), vexa::userAtTheWindows());
     if (!application.attempt([&] { application.InitInstance(vexa::allRooms()); })) return 1;

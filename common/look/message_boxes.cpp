@@ -27,8 +27,12 @@ int show(Sign sign, const QString& caption, const QString& text, QMessageBox::St
 }
 
 QWidget* frontWindow() {
-    QWidget* modal = QApplication::activeModalWidget();
-    return modal ? modal : QApplication::activeWindow();
+    if (QWidget* modal = QApplication::activeModalWidget()) return modal;
+    if (QWidget* active = QApplication::activeWindow()) return active;
+    // None is active between two messages in a row, nor while the user is at another program.
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->inherits("QMainWindow")) return window;
+    return nullptr;
 }
 
 void tell(Sign sign, const QString& caption, const QString& text) { show(sign, caption, text, QMessageBox::Ok); }

@@ -16,7 +16,7 @@ const CommandInfo table[] = {
     {closeProject, "&Close Project", "", "project-development-close", "Close the project"},
     {save, "&Save", "Ctrl+S", "document-save", "Save the active file"},
     {saveAll, "Save &All", "Ctrl+Shift+S", "document-save-all", "Save the project and all changed files"},
-    {closeFile, "C&lose", "Ctrl+W", "document-close", "Close the active file"},
+    {closeFile, "C&lose", "Ctrl+W;Ctrl+F4", "document-close", "Close the active file"},
     {pageSetup, "Page Set&up...", "", "document-properties", "Change margins, header and footer of printed pages"},
     {printSetup, "P&rint Setup...", "", "", "Choose the printer and its options"},
     {print, "&Print...", "Ctrl+P", "document-print", "Print the active file"},

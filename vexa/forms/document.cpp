@@ -49,7 +49,7 @@ CXTextDoc::CXTextDoc(IPlixItem& item) : CVexaDocument(item) {
                                [this](IPlixItem& other) { announceItem(Events::OnProjectFileRemoved, other); });
 }
 
-bool CXTextDoc::Load() {
+bool CXTextDoc::LoadFromItem() {
     const QPointer self(this);
     const auto script = XTextScript::LoadWithDecode(item(), this);
     const auto page = script ? script->page() : std::nullopt;
@@ -60,10 +60,10 @@ bool CXTextDoc::Load() {
 
 bool CXTextDoc::Reload() {
     parseIncludersAgain();
-    return Load();
+    return LoadFromItem();
 }
 
-bool CXTextDoc::OnSaveDocument() {
+bool CXTextDoc::SaveWithEncode() {
     const QPointer self(this);
     const bool isComplete = form().fetchChanges();
     if (!self) return false;

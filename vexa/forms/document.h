@@ -14,7 +14,7 @@ public:
     static std::unique_ptr<CVexaDocument> create(IPlixItem& item); // null after telling the user why
     explicit CXTextDoc(IPlixItem& item);
 
-    bool Load() override;
+    bool Load() override { return LoadFromItem(); }
     bool Reload() override;
     void OnCloseDocument() override;
 
@@ -25,7 +25,9 @@ public:
     void fire(DISPID event, std::initializer_list<Variant> arguments);
 
 private:
-    bool OnSaveDocument() override;
+    bool OnSaveDocument() override { return SaveWithEncode(); }
+    bool LoadFromItem();
+    bool SaveWithEncode();
     std::vector<QPointer<CXTextDoc>> watchers() const;
     void announceItem(DISPID event, IPlixItem& item);
 

@@ -89,9 +89,7 @@ bool CreateFromTemplate(User& user, const std::string& path, const XTextHandler&
 }
 
 std::string readDataFile(std::string_view path) {
-    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-    const std::string bytes = files::readText(path);
-    return bytes.c_str() + (bytes.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
+    return std::string(text::withoutByteOrderMark(files::readText(path).c_str()));
 }
 
 }

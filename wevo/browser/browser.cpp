@@ -5,6 +5,7 @@
 #include "wevo/browser/profiles.h"
 
 #include <QChildEvent>
+#include <QPainter>
 #include <QWebEngineScript>
 #include <QWebEngineSettings>
 #include <QWebEngineView>
@@ -33,6 +34,13 @@ private:
 
     void contextMenuEvent(QContextMenuEvent* event) override {
         if (control && (!control->site_ || control->site_->hasContextMenu())) QWebEngineView::contextMenuEvent(event);
+    }
+
+    void paintEvent(QPaintEvent*) override {
+        if (!control || !control->page_ || !control->page_->hasDied()) return;
+        QPainter painter(this);
+        painter.setPen(palette().placeholderText().color());
+        painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, "This page has crashed. Close it and open it again.");
     }
 
     QPointer<QObject> filter_;
@@ -92,6 +100,7 @@ void CWevoBrowser::show(Page* page) {
         const Ref<CWevoBrowser> control(view->control);
         if (control && control->page_ == page) control->events_.fire(_IWevoBrowserEvents::DocumentComplete, {});
     });
+    QObject::connect(page, &Page::renderProcessTerminated, view_, qOverload<>(&QWidget::update));
     view_->setPage(page);
     if (hadFocus) view_->setFocus();
     if (Page* previous = std::exchange(page_, page)) previous->discard();

@@ -24,27 +24,8 @@ void CWevoClientSite::controlEnded() {
     if (const Ref<IHostSite> previous = std::move(previous_)) previous->controlEnded();
 }
 
-HRESULT CWevoClientSite::SetOptionKeyPath(BSTR path) {
-    return com::guard([&] { optionKeyPath_ = bstrView(path); });
-}
-
 HRESULT CWevoClientSite::GetExternal(IDispatch** external) {
     if (!external) return com::fail(E_POINTER);
     *external = Ref(external_).detach();
-    return S_OK;
-}
-
-HRESULT CWevoClientSite::SetExternal(IDispatch* external) {
-    external_ = external;
-    return S_OK;
-}
-
-HRESULT CWevoClientSite::SetFlags(LONG flags) {
-    flags_ = flags;
-    return S_OK;
-}
-
-HRESULT CWevoClientSite::EnableContextMenu(VARIANT_BOOL enable) {
-    hasContextMenu_ = enable;
     return S_OK;
 }

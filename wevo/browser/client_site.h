@@ -21,12 +21,12 @@ public:
     HRESULT Install(IUnknown* browser) override;
     HRESULT Uninstall() override;
     HRESULT GetOptionKeyPath(BSTR* path) override { return returnText(optionKeyPath_, path); }
-    HRESULT SetOptionKeyPath(BSTR path) override;
+    HRESULT SetOptionKeyPath(BSTR path) override { return storeValue(bstrView(path), optionKeyPath_); }
     HRESULT GetExternal(IDispatch** external) override;
-    HRESULT SetExternal(IDispatch* external) override;
+    HRESULT SetExternal(IDispatch* external) override { return storeValue(external, external_); }
     HRESULT GetFlags(LONG* flags) override { return returnValue(flags_, flags); }
-    HRESULT SetFlags(LONG flags) override;
-    HRESULT EnableContextMenu(VARIANT_BOOL enable) override;
+    HRESULT SetFlags(LONG flags) override { return storeValue(flags, flags_); }
+    HRESULT EnableContextMenu(VARIANT_BOOL enable) override { return storeValue(enable, hasContextMenu_); }
 
     Ref<IDispatch> external() const override { return external_; }
     LONG flags() const override { return flags_; }

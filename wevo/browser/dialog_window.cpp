@@ -64,7 +64,7 @@ LONG CWevoDialog::run(CWevoDialog* made) {
     }
     // What the page has changed since its last call is the caller's too.
     if (window) Ref(window->browser_)->FetchChanges();
-    const LONG code = window ? window->code_.value_or(cancelled) : cancelled;
+    const LONG code = window ? window->code_.value_or(IDCANCEL) : IDCANCEL;
     delete window;
     return code;
 }

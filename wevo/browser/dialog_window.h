@@ -21,11 +21,9 @@ public:
     static LONG run(CWevoDialog* window);
     bool end(LONG code); // false when it has been ended before
 
-    void reject() override { end(cancelled); }
+    void reject() override { end(IDCANCEL); }
 
 private:
-    static constexpr LONG cancelled = 2;
-
     void embedBrowser(const DialogProperties& properties);
     void awaitPage();
     void fitToPage();

@@ -4,7 +4,6 @@
 #include "wevo/sharing/values.h"
 
 #include <QCoreApplication>
-#include <QJsonDocument>
 #include <QScopedValueRollback>
 #include <QUuid>
 
@@ -15,8 +14,6 @@ constexpr char pageScript[] =
     ;
 
 std::map<int, FormSide*> sides;
-
-QByteArray toJson(const QJsonObject& message) { return QJsonDocument(message).toJson(QJsonDocument::Compact); }
 
 }
 
@@ -65,7 +62,7 @@ void FormSide::serve(const QJsonObject& request) {
     QJsonObject answer = request["verb"] == QLatin1String("events") ? takeEvents() : carryOut(request);
     if (const QJsonObject news = table.newsFor(*this, answer.value("value")); !news.isEmpty()) answer["news"] = news;
     if (const QJsonArray ids = table.takeUnshared(*this); !ids.isEmpty()) answer["forgotten"] = ids;
-    answer_ = toJson(answer);
+    answer_ = toJson(answer).toUtf8();
     deliverAnswer();
 }
 

@@ -9,7 +9,7 @@
     // A page that waits can't be asked for its base element, so that comes along.
     function post(message) {
         const base = document.querySelector("head base");
-        message.base = base && base.getAttribute("href");
+        message.base = base && (base.dataset.folder ?? base.getAttribute("href"));
         message.news = side.collectNews(true);
         if (prompt(start.password, side.toJson(message)) === null) throw new Error("The page has been closed");
     }
@@ -37,6 +37,11 @@
     if (start.news.made) side.takeNews(start.news);
     Object.defineProperty(window, "external", {value: side.decode(start.external)});
     Object.defineProperty(window, "$side", {value: {takeEvents, sendChanges: fetch => post({fetch})}});
+
+    // Controls would be smaller than the text around them. Any rule of the page holds over one in a layer.
+    const defaults = new CSSStyleSheet();
+    defaults.replaceSync("@layer { input, button, select, textarea { font-size: inherit; } }");
+    document.adoptedStyleSheets = [defaults];
 
     // With a base element, href="#top" would name another document.
     window.addEventListener("click", event => {

@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QInputDialog>
+#include <QTextDocument>
 #include <QTimer>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
@@ -14,6 +15,9 @@
 namespace {
 
 constexpr std::chrono::seconds patience(2);
+
+// Neither markup nor a key's mark.
+QString asLabel(QString text) { return Qt::convertFromPlainText(text.replace('&', "&&"), Qt::WhiteSpaceNormal); }
 
 QString messageCaption() {
     const QWidget* window = look::frontWindow();
@@ -102,7 +106,7 @@ bool FormPage::javaScriptPrompt(const QUrl&, const QString& message, const QStri
     if (message == password_) return SUCCEEDED(com::guard([&] { side_->post(text); }));
     const auto kept = keep();
     bool isGiven = false;
-    *result = QInputDialog::getText(look::frontWindow(), messageCaption(), "<qt>" + message.toHtmlEscaped(),
+    *result = QInputDialog::getText(look::frontWindow(), messageCaption(), asLabel(message),
                                     QLineEdit::Normal, text, &isGiven);
     return isGiven;
 }

@@ -17,6 +17,7 @@ public:
     std::optional<QString> text();
     virtual bool fetchChanges() { return true; }
 
+    bool hasDied() const { return hasDied_; }
     virtual std::optional<QString> baseAddress() const { return std::nullopt; }
     // From now on the page reaches nothing outside.
     virtual void cutOff() {}

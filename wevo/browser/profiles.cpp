@@ -4,8 +4,8 @@
 #include "wevo/browser/scheme.h"
 
 #include <QApplication>
+#include <QFontInfo>
 #include <QLoggingCategory>
-#include <QPointer>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
@@ -79,6 +79,10 @@ QWebEngineProfile& formProfile() {
     static QWebEngineProfile* const profile = [] {
         QWebEngineProfile* made = makeProfile({FormScheme::name, "file", "data", "blob"});
         made->installUrlSchemeHandler(FormScheme::name, new FormScheme(made));
+        const QFontInfo font(QApplication::font());
+        for (auto family : {QWebEngineSettings::StandardFont, QWebEngineSettings::SansSerifFont})
+            made->settings()->setFontFamily(family, font.family());
+        made->settings()->setFontSize(QWebEngineSettings::DefaultFontSize, font.pixelSize());
         return made;
     }();
     return *profile;

@@ -9,7 +9,7 @@ void startWebEngine();
 // What has been left to deleteLater so far is deleted at the latest when the application ends.
 void deleteAtTheEnd();
 
-// Has our scheme and local files, and no network.
+// Has our scheme and local files, the font of the windows, and no network.
 QWebEngineProfile& formProfile();
 // Has http and https, and no scripts.
 QWebEngineProfile& webProfile();

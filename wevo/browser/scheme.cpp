@@ -2,14 +2,29 @@
 
 #include "common/look/qt_text.h"
 #include "system/files.h"
+#include "system/text.h"
 #include "wevo/browser/form_side.h"
 
 #include <QBuffer>
 #include <QMimeDatabase>
+#include <QRegularExpression>
+#include <QTextDocumentFragment>
 #include <QWebEngineUrlRequestJob>
 #include <QWebEngineUrlScheme>
 
 namespace {
+
+// In <base href="/home/C#/forms/"> the path of a folder would end at its "#".
+QString withBaseFolderAsAddress(QString html) {
+    static const QRegularExpression base(R"(<base\s+href=(["'])(/.*?)\1)", QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch found = base.match(html.toLatin1());
+    if (!found.hasMatch()) return html;
+    const QString written = html.mid(found.capturedStart(2), found.capturedLength(2)), quote = found.captured(1);
+    const QString folder = QTextDocumentFragment::fromHtml("<pre>" + written).toPlainText();
+    if (!files::isFolder(fromQt(folder))) return html;
+    const QString address = QUrl::toPercentEncoding(folder, "/\\");
+    return html.insert(found.capturedStart(2), address + quote + " data-folder=" + quote);
+}
 
 void serveFile(QWebEngineUrlRequestJob& job) {
     const QString path = job.requestUrl().path();
@@ -49,5 +64,5 @@ void FormScheme::requestStarted(QWebEngineUrlRequestJob* job) {
     else if (address == answerAddress(side->number))
         side->awaitAnswer(*job);
     else // the byte-order mark holds over any encoding that the page names
-        reply(*job, "text/html", "\xEF\xBB\xBF" + side->html().toUtf8());
+        reply(*job, "text/html", withBaseFolderAsAddress(side->html()).toUtf8().prepend(text::byteOrderMark));
 }

@@ -4,7 +4,6 @@
 #include "wevo/sharing/values.h"
 
 #include <QCoreApplication>
-#include <QJsonDocument>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 
@@ -16,8 +15,6 @@ constexpr char engineScript[] =
 
 // Tells the user's script from ours in a stack trace.
 const QString scriptName = "user-script";
-
-QString toJson(const QJsonObject& message) { return QJsonDocument(message).toJson(QJsonDocument::Compact); }
 
 // A frame is "function:line:column:file", the innermost one first.
 int lineIn(const QStringList& trace) {

@@ -1,7 +1,8 @@
 #include "wevo/engine/watchdog.h"
 
-#include <QAbstractEventDispatcher>
+#include <QCoreApplication>
 #include <QJSEngine>
+#include <QWidget>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -35,8 +36,6 @@ private:
 };
 
 Watchdog::Watchdog(QJSEngine& engine) : engine_(engine) {
-    for (auto signal : {&QAbstractEventDispatcher::aboutToBlock, &QAbstractEventDispatcher::awake})
-        QObject::connect(QAbstractEventDispatcher::instance(), signal, &listener_, [this] { hasWaited_ = true; });
     Keeper& keeper = Keeper::one();
     const std::lock_guard lock(keeper.mutex);
     keeper.watchdogs.push_back(this);
@@ -50,9 +49,9 @@ Watchdog::~Watchdog() {
 }
 
 Watchdog::Pause::Pause(Watchdog& watchdog) : watchdog_(watchdog) {
+    QCoreApplication::instance()->installEventFilter(this);
     const std::lock_guard lock(Keeper::one().mutex);
     watchdog.isPaused_ = true;
-    watchdog.hasWaited_ = false;
     watchdog.engine_.setInterrupted(false);
 }
 
@@ -60,6 +59,12 @@ Watchdog::Pause::~Pause() {
     const std::lock_guard lock(Keeper::one().mutex);
     watchdog_.isPaused_ = false;
     const Clock::time_point now = Clock::now();
-    if (watchdog_.hasWaited_) watchdog_.deadline_ += now - start_;
+    if (hasAskedTheUser_) watchdog_.deadline_ += now - start_;
     if (now > watchdog_.deadline_) watchdog_.engine_.setInterrupted(true);
+}
+
+bool Watchdog::Pause::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() == QEvent::Show && receiver->isWidgetType())
+        hasAskedTheUser_ |= static_cast<QWidget*>(receiver)->isModal();
+    return false;
 }

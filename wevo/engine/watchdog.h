@@ -14,16 +14,18 @@ public:
     explicit Watchdog(QJSEngine& engine);
     ~Watchdog();
 
-    // For the time of a call out of the script, which may lead into the engine again. That time counts unless an event
-    // loop has run in it: then the call has waited for the user.
-    class Pause {
+    // For the time of a call out of the script, which may lead into the engine again. That time counts unless the call
+    // has shown a dialog: waiting for a page is no excuse, for the user can do nothing meanwhile.
+    class Pause : QObject {
     public:
         explicit Pause(Watchdog& watchdog);
-        Pause(const Pause&) = delete;
         ~Pause();
 
     private:
+        bool eventFilter(QObject* receiver, QEvent* event) override;
+
         Watchdog& watchdog_;
+        bool hasAskedTheUser_ = false;
         Clock::time_point start_ = Clock::now();
     };
 
@@ -31,8 +33,6 @@ private:
     class Keeper;
 
     QJSEngine& engine_;
-    QObject listener_;
-    bool hasWaited_ = false;
 
     // Under the keeper's lock.
     Clock::time_point deadline_ = Clock::now() + limit;

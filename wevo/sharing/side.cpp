@@ -92,6 +92,8 @@ QString Side::sharedScript() {
         ;
 }
 
+QString Side::toJson(const QJsonObject& message) { return QJsonDocument(message).toJson(QJsonDocument::Compact); }
+
 QJsonObject Side::fromJson(const QString& text) { return QJsonDocument::fromJson(text.toUtf8()).object(); }
 
 void Side::close() {

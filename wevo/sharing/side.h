@@ -39,6 +39,7 @@ public:
 protected:
     // side.js, which is a function
     static QString sharedScript();
+    static QString toJson(const QJsonObject& message);
     static QJsonObject fromJson(const QString& text);
 
     QJsonObject carryOut(const QJsonObject& request);

@@ -81,12 +81,31 @@
         return ["shared", record.id];
     }
 
-    function keysOf({kind, value}) {
-        if (kind === "prototype")
-            return Object.getOwnPropertyNames(value).filter(
-                key => key !== "constructor" && "value" in Object.getOwnPropertyDescriptor(value, key));
-        const keys = Object.keys(value);
-        if (kind === "array") keys.push("length");
+    // A prototype's members are the parts of its properties: "value twice", "get half", "set half".
+    function partsOf(prototype) {
+        const parts = Object.create(null);
+        for (const name of Object.getOwnPropertyNames(prototype)) {
+            const property = name === "constructor" ? {} : Object.getOwnPropertyDescriptor(prototype, name);
+            for (const part of ["value", "get", "set"])
+                if (property[part] !== undefined) parts[part + " " + name] = property[part];
+        }
+        return parts;
+    }
+
+    function changePart(prototype, key, value) {
+        const [part] = key.split(" "), name = key.slice(part.length + 1);
+        if (value === undefined) return Reflect.deleteProperty(prototype, name);
+        const property = part === "value" ? {value, writable: true} : {[part]: value};
+        Reflect.defineProperty(prototype, name, Object.assign(property, {configurable: true}));
+    }
+
+    function membersOf(twin) {
+        return twin.kind === "prototype" ? partsOf(twin.value) : twin.value;
+    }
+
+    function keysOf(members) {
+        const keys = Object.keys(members);
+        if (Array.isArray(members)) keys.push("length");
         return keys;
     }
 
@@ -102,22 +121,22 @@
         return known instanceof Moment ? isDate(value) && Object.is(known.time, value.getTime()) : Object.is(known, value);
     }
 
-    function noteAsKnown(twin, keys) {
-        twin.values = keys.map(key => isDate(twin.value[key]) ? new Moment(twin.value[key]) : twin.value[key]);
-        twin.keys = keys;
+    function noteAsKnown(twin, members) {
+        twin.keys = keysOf(members);
+        twin.values = twin.keys.map(key => isDate(members[key]) ? new Moment(members[key]) : members[key]);
     }
 
-    function hasChanged(twin, keys) {
+    function hasChanged(twin, members, keys) {
         if (keys.length !== twin.keys.length) return true;
         for (let i = 0; i < keys.length; ++i)
-            if (keys[i] !== twin.keys[i] || !isUnchanged(twin.values[i], twin.value[keys[i]])) return true;
+            if (keys[i] !== twin.keys[i] || !isUnchanged(twin.values[i], members[keys[i]])) return true;
         return false;
     }
 
     // Members keep their order: one that has moved is deleted and set again.
     function findChanges(twin) {
-        const keys = keysOf(twin);
-        if (!hasChanged(twin, keys)) return;
+        const members = membersOf(twin), keys = keysOf(members);
+        if (!hasChanged(twin, members, keys)) return;
         const places = Object.create(null);
         twin.keys.forEach((key, place) => places[key] = place);
         let lastPlace = -1;
@@ -129,13 +148,13 @@
                 lastPlace = place > lastPlace ? place : Infinity;
             }
             if (hasMoved) news.changes.push([twin.id, key]);
-            if (place === undefined || hasMoved || !isUnchanged(twin.values[place], twin.value[key]))
-                news.changes.push([twin.id, key, encode(twin.value[key])]);
+            if (place === undefined || hasMoved || !isUnchanged(twin.values[place], members[key]))
+                news.changes.push([twin.id, key, encode(members[key])]);
             places[key] = undefined;
         }
         for (const key of twin.keys)
             if (places[key] !== undefined) news.changes.push([twin.id, key]);
-        noteAsKnown(twin, keys);
+        noteAsKnown(twin, members);
     }
 
     // With `ofAll` also what has changed in the twins that the table has already.
@@ -175,11 +194,13 @@
     }
 
     function applyChange(twin, change) {
-        const key = change[1], value = decode(change[2]), isPrototype = twin.kind === "prototype";
-        if (change.length === 2)
+        const key = change[1], value = decode(change[2]);
+        if (twin.kind === "prototype")
+            changePart(twin.value, key, value);
+        else if (change.length === 2)
             Reflect.deleteProperty(twin.value, key);
-        else if (isPrototype || key === "__proto__")
-            Reflect.defineProperty(twin.value, key, {value, writable: true, configurable: true, enumerable: !isPrototype});
+        else if (key === "__proto__")
+            Reflect.defineProperty(twin.value, key, {value, writable: true, configurable: true, enumerable: true});
         else
             Reflect.set(twin.value, key, value);
     }
@@ -190,7 +211,7 @@
         changes.forEach((change, i) => {
             const twin = records[change[0]];
             applyChange(twin, change);
-            if (i + 1 === changes.length || changes[i + 1][0] !== twin.id) noteAsKnown(twin, keysOf(twin));
+            if (i + 1 === changes.length || changes[i + 1][0] !== twin.id) noteAsKnown(twin, membersOf(twin));
         });
     }
 

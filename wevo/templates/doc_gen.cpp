@@ -17,11 +17,6 @@ const char16_t* entityFor(char16_t character) {
 
 }
 
-HRESULT CWevoDocGen::put_Encoding(VARIANT_BOOL encoding) {
-    isEncoding_ = encoding;
-    return S_OK;
-}
-
 HRESULT CWevoDocGen::WriteEx(BSTR text, VARIANT_BOOL encode) {
     return com::guard([&] {
         for (char16_t character : std::u16string_view(text ? text : u"")) {

@@ -9,7 +9,7 @@ public:
     HRESULT get_BaseDir(BSTR* folder) override { return returnText(document.folder, folder); }
     HRESULT Include(BSTR) override { return com::fail(E_NOTIMPL); }
     HRESULT get_Encoding(VARIANT_BOOL* encoding) override { return returnValue(isEncoding_, encoding); }
-    HRESULT put_Encoding(VARIANT_BOOL encoding) override;
+    HRESULT put_Encoding(VARIANT_BOOL encoding) override { return storeValue(encoding, isEncoding_); }
     HRESULT Write(BSTR text) override { return WriteEx(text, isEncoding_); }
     HRESULT WriteEx(BSTR text, VARIANT_BOOL encode) override;
     HRESULT WriteBlock(ULONG block) override;

@@ -16,10 +16,6 @@ constexpr CLSID CLSID_VBScript{"{B54F3741-5B07-11CF-A4B0-00AA004A55E8}"};
 
 }
 
-HRESULT CWevoProcessor::store(BSTR text, std::u16string& property) {
-    return com::guard([&] { property = bstrView(text); });
-}
-
 HRESULT CWevoProcessor::put_Language(EWevoLang language) {
     if (language != EWevoLang_JScript && language != EWevoLang_VBScript) return com::fail(E_INVALIDARG);
     language_ = language;
@@ -32,7 +28,7 @@ HRESULT CWevoProcessor::SetBaseDirFromHtml(IDispatch* document) {
     const Ref<IWevoBrowser> browser = Ref(document).as<IWevoBrowser>();
     Bstr address;
     if (!browser || browser->get_BaseAddress(address.put()) != S_OK) return com::fail(E_ACCESSDENIED);
-    return store(address, baseDir_);
+    return put_BaseDir(address);
 }
 
 HRESULT CWevoProcessor::AddNamedItemEx(BSTR name, IUnknown* object, ITypeInfo*, VARIANT_BOOL addRef) {

@@ -9,16 +9,16 @@ public:
     HRESULT get_Language(EWevoLang* language) override { return returnValue(language_, language); }
     HRESULT put_Language(EWevoLang language) override;
     HRESULT get_StartMarker(BSTR* marker) override { return returnText(syntax_.startMarker, marker); }
-    HRESULT put_StartMarker(BSTR marker) override { return store(marker, syntax_.startMarker); }
+    HRESULT put_StartMarker(BSTR marker) override { return storeValue(bstrView(marker), syntax_.startMarker); }
     HRESULT get_EndMarker(BSTR* marker) override { return returnText(syntax_.endMarker, marker); }
-    HRESULT put_EndMarker(BSTR marker) override { return store(marker, syntax_.endMarker); }
+    HRESULT put_EndMarker(BSTR marker) override { return storeValue(bstrView(marker), syntax_.endMarker); }
     HRESULT get_DocGenName(BSTR* name) override { return returnText(syntax_.docGenName, name); }
-    HRESULT put_DocGenName(BSTR name) override { return store(name, syntax_.docGenName); }
+    HRESULT put_DocGenName(BSTR name) override { return storeValue(bstrView(name), syntax_.docGenName); }
     HRESULT get_ErrorDescription(BSTR* description) override { return returnText(error_.description, description); }
     HRESULT get_ErrorFileName(BSTR* fileName) override { return returnText(error_.place.file, fileName); }
     HRESULT get_ErrorLine(LONG* line) override { return returnValue(error_.place.line, line); }
     HRESULT get_BaseDir(BSTR* folder) override { return returnText(baseDir_, folder); }
-    HRESULT put_BaseDir(BSTR folder) override { return store(folder, baseDir_); }
+    HRESULT put_BaseDir(BSTR folder) override { return storeValue(bstrView(folder), baseDir_); }
     HRESULT SetBaseDirFromHtml(IDispatch* document) override;
 
     HRESULT AddNamedItemEx(BSTR name, IUnknown* object, ITypeInfo* typeInfo, VARIANT_BOOL addRef) override;
@@ -44,7 +44,6 @@ private:
         bool hasGlobalMembers;
     };
 
-    static HRESULT store(BSTR text, std::u16string& property);
     std::vector<TNamedItem>::iterator newestNamed(std::u16string_view name);
     Ref<IWevoScript> createEngine();
     std::u16string run(Translation translation, const std::string& file);

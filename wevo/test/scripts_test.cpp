@@ -1,5 +1,7 @@
 #include "wevo/test/host.h"
 
+#include <QDialog>
+
 using Scripts = WithHost;
 
 TEST_F(Scripts, CallsTellResultsFromWhatIsThrown) {
@@ -46,7 +48,8 @@ TEST_F(Scripts, ValuesCrossUnchanged) {
 
 TEST_F(Scripts, DataIsSharedByReference) {
     const Script one(*host, R"(
-        class Row { constructor(n) { this.n = n; } twice() { return 2 * this.n; } }
+        class Row { constructor(n) { this.n = n; } twice() { return 2 * this.n; }
+                    get half() { return this.n / 2; } set half(half) { this.n = 2 * half; } }
         var d = {a: 1, b: 2, c: 3, list: [1, 2, 3], row: new Row(4), when: new Date(1), map: new Map(),
                  fixed: Object.freeze({x: 1}), add(n) { this.a += n; return this.list; }, fail() { null.x; }};
         d.self = d;
@@ -55,6 +58,7 @@ TEST_F(Scripts, DataIsSharedByReference) {
     const std::tuple<const Script&, const char*, const char*> steps[] = {
         {other, "d.self === d && d.fixed === external.Data.fixed", "true"},
         {other, "d.row.n = 5; d.row.twice()", "10"},
+        {other, "d.row.half = 3; [d.row.n, d.row.half, Object.keys(d.row)].join()", "6,3,n"},
         {other, "d.add(10) === d.list && d.a", "11"},
         {other, "try { d.fail() } catch (e) { e.name }", "TypeError"},
         {other, "d.list.shift(); d.list.push({n: 1}); d.when.setTime(9); delete d.c", "true"},
@@ -99,12 +103,15 @@ TEST_F(Scripts, FunctionsAreBoundToEvents) {
     EXPECT_EQ(host->printed, "declared a;assigned a;declared 2;");
 }
 
-TEST_F(Scripts, WaitingForTheUserIsNotRunning) {
+TEST_F(Scripts, OnlyWaitingForTheUserIsNotRunning) {
     const auto limit = shortTimeLimit();
     host->act = [](LONG milliseconds) {
-        QEventLoop dialog;
-        QTimer::singleShot(milliseconds, &dialog, &QEventLoop::quit);
+        QDialog dialog;
+        QTimer::singleShot(milliseconds, &dialog, &QDialog::reject);
         return dialog.exec();
     };
     EXPECT_EQ(Script(*host, "")("external.Act(500); for (var i = 0; i < 10; ++i) external.Data = i; i"), "10");
+
+    host->act = [](LONG milliseconds) { return QTest::qWait(milliseconds), 0; }; // as for a page
+    EXPECT_EQ(Script(*host, "")("for (var i = 0; i < 20; ++i) external.Act(100)"), "Error: The script has run for too long");
 }

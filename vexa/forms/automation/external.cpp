@@ -16,8 +16,6 @@ namespace {
 
 using Events = _IVexaXTextExternalEvents;
 
-constexpr LONG cancelled = 2;
-
 std::optional<Variant> dataOf(IPlixItem& item) {
     if (XTextScript::isBeingDecoded(item)) return {};
     if (CVexaDocument* open = app().documents.documentOf(item)) {
@@ -75,7 +73,7 @@ HRESULT CVexaXTextExternal::FindEvent(BSTR name, GUID* events, DISPID* event) {
 
 void CVexaXTextExternal::close() {
     isClosed_ = true;
-    if (owningDialog_) owningDialog_->EndDialog(cancelled);
+    if (owningDialog_) owningDialog_->EndDialog(IDCANCEL);
     if (const auto dialogs = std::exchange(dialogs_, {})) dialogs->external->close();
     dialogArguments_ = Variant();
 }
@@ -128,11 +126,11 @@ CVexaXTextExternal::Dialogs CVexaXTextExternal::createDialogs() const {
 
 HRESULT CVexaXTextExternal::ShowDialog(BSTR page, BSTR caption, VARIANT arguments, LONG* code) {
     return com::guard([&] {
-        com::check(returnValue(cancelled, code));
-        if (isClosed_) return S_FALSE;
+        com::check(returnValue(IDCANCEL, code));
         const Ref<IVexaXTextExternal> held(this);
-        if (!dialogs_) dialogs_ = createDialogs();
-        const Dialogs dialogs = *dialogs_;
+        const Dialogs dialogs = dialogs_ ? *dialogs_ : createDialogs(); // which waits for the page
+        if (isClosed_) return S_FALSE;
+        dialogs_ = dialogs;
         CVexaXTextExternal& ofDialog = *dialogs.external;
         if (ofDialog.owningDialog_) return com::fail(E_ACCESSDENIED, u"A dialog of this page is open already");
 

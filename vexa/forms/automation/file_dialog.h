@@ -12,23 +12,20 @@ public:
     static std::span<const com::Member<CVexaFileDlg>> members();
 
     HRESULT get_IsOpen(VARIANT_BOOL* isOpen) override { return returnValue(variantBool(isOpen_), isOpen); }
-    HRESULT put_IsOpen(VARIANT_BOOL isOpen) override { return store(isOpen_, isOpen != VARIANT_FALSE); }
+    HRESULT put_IsOpen(VARIANT_BOOL isOpen) override { return storeValue(isOpen != VARIANT_FALSE, isOpen_); }
     HRESULT get_Title(BSTR* title) override { return returnText(title_, title); }
-    HRESULT put_Title(BSTR title) override { return store(title_, bstrView(title)); }
+    HRESULT put_Title(BSTR title) override { return storeValue(bstrView(title), title_); }
     HRESULT get_Filter(BSTR* filter) override { return returnText(filter_, filter); }
     HRESULT put_Filter(BSTR filter) override;
     HRESULT get_FilterIndex(LONG* index) override { return returnValue(filterIndex_, index); }
-    HRESULT put_FilterIndex(LONG index) override { return store(filterIndex_, index); }
+    HRESULT put_FilterIndex(LONG index) override { return storeValue(index, filterIndex_); }
     HRESULT get_DefaultExt(BSTR* extension) override { return returnText(defaultExtension_, extension); }
-    HRESULT put_DefaultExt(BSTR extension) override { return store(defaultExtension_, bstrView(extension)); }
+    HRESULT put_DefaultExt(BSTR extension) override { return storeValue(bstrView(extension), defaultExtension_); }
     HRESULT get_FileName(BSTR* name) override { return returnText(fileName_, name); }
-    HRESULT put_FileName(BSTR name) override { return store(fileName_, bstrView(name)); }
+    HRESULT put_FileName(BSTR name) override { return storeValue(bstrView(name), fileName_); }
     HRESULT Show(VARIANT_BOOL* isConfirmed) override;
 
 private:
-    template <class Member, class Value> static HRESULT store(Member& member, Value value) {
-        return com::guard([&] { member = value; });
-    }
     bool ask();
 
     bool isOpen_ = true;

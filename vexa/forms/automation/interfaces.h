@@ -49,7 +49,7 @@ struct IVexaXTextExternal : Interface<IDispatch, "{8A30F4C9-E7B2-4D16-A58F-52D6B
     virtual HRESULT LoadXText(BSTR fileName, VARIANT* data) = 0;
     virtual HRESULT XTextFiles(BSTR handler, IVexaFileNameList** names) = 0;
     virtual HRESULT put_Modified(VARIANT_BOOL isModified) = 0;
-    // The code is that of CloseDialog, or 2.
+    // The code is that of CloseDialog, or IDCANCEL.
     virtual HRESULT ShowDialog(BSTR page, BSTR caption, VARIANT arguments, LONG* code) = 0;
     virtual HRESULT get_DialogArguments(VARIANT* arguments) = 0;
     virtual HRESULT put_DialogArguments(VARIANT arguments) = 0;

@@ -183,9 +183,19 @@ TEST_F(FormDocuments, ClosingAsks) {
     inPage(form, "external.Modified = true");
     ide.user.answers = {std::nullopt};
     EXPECT_FALSE(app().documents.close(form));
-    EXPECT_TRUE(app().documents.close(form));
+    press(Qt::Key_F4, Qt::ControlModifier);
+    EXPECT_THAT(app().documents.all(), IsEmpty());
     EXPECT_THAT(takeHeard(), ElementsAre("Save changes to a.kv.xtxt?", "Save changes to a.kv.xtxt?"));
     EXPECT_EQ(contentOf("a.kv.xtxt"), "abc|0é");
+}
+
+TEST_F(FormDocuments, OneClosesWhileItsScriptLoops) {
+    CXTextDoc& form = showKv();
+    QTimer::singleShot(0, [] { Ide::run(Command::closeFile); }); // comes while the script waits for the page
+    start(form, "Swhile (external.LoadXText(external.FileName) === external.Data); external.Data.v");
+    EXPECT_THAT(output(), testing::EndsWith("=abc\n"));
+    EXPECT_THAT(app().documents.all(), IsEmpty());
+    EXPECT_EQ(inPage(show("a.kv.xtxt"), "external.Data.v"), "abc");
 }
 
 TEST_F(FormDocuments, APageThatHangsOrDiesTakesNothingWithIt) {

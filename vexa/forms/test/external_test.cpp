@@ -71,11 +71,15 @@ TEST_F(External, APrintedLineLeadsBackToItsForm) {
     EXPECT_EQ(app().documents.GetActiveDocument()->path(), path);
 }
 
-TEST_F(External, DeletesTheImage) {
+TEST_F(External, DeletesTheImageButNoSource) {
     CXTextDoc& form = showWith();
     files::replace(pathOf("demo.kpc"), "image");
     inScript(form, "external.DeleteOutputFile()");
     EXPECT_FALSE(files::exists(pathOf("demo.kpc")));
+
+    inScript(form, "external.Project.OutputRelativePath = 'main.kbs', external.DeleteOutputFile()");
+    EXPECT_THAT(app().project->imagePath(), testing::EndsWith("/main.kbs"));
+    EXPECT_TRUE(files::exists(pathOf("main.kbs")));
 }
 
 TEST_F(External, AWatcherFollowsAnotherForm) {

@@ -44,6 +44,12 @@ void CProgressWnd::Show(const QString& text) {
     repaint();
 }
 
+// A message would leave its picture on a window that is not painted.
+bool CProgressWnd::event(QEvent* event) {
+    if (event->type() == QEvent::WindowBlocked) parentWidget()->setUpdatesEnabled(true);
+    return QFrame::event(event);
+}
+
 void CProgressWnd::Center() { move(parentWidget()->frameGeometry().center() - rect().center()); }
 
 void CProgressWnd::SetTotal(size_t steps) {

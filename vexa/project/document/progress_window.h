@@ -21,6 +21,7 @@ public:
     void SetPercent(); // one step further
 
 private:
+    bool event(QEvent* event) override;
     void Center();
 
     QLabel* const label_;
