@@ -3,6 +3,7 @@
 
 #include "vexa/panes/output/output_window.h"
 #include "vexa/rooms.h"
+#include "vexa/testing/form.h"
 #include "vexa/testing/shown_list.h"
 
 #include <gmock/gmock.h>

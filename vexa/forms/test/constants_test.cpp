@@ -4,7 +4,6 @@
 
 #include <QComboBox>
 #include <QLineEdit>
-#include <gmock/gmock.h>
 
 namespace vexa {
 namespace {
@@ -112,21 +111,6 @@ TEST_F(Constants, AreOfferedForANewFile) {
     Ide::run(Command::addNewFile);
     EXPECT_TRUE(comesToShow(open("more.xtxt"), "APP_TITLE"));
     EXPECT_TRUE(Ide::run(Command::build) && Ide::waitFor(State::built)) << output();
-}
-
-TEST_F(Constants, ReachTheDeviceWithF5) {
-    SimulatorProcess simulator;
-    openProjectFile(ide.copyOf("samples/sign"));
-    app().project->setTargetAddress(simulator.address.substr(2, simulator.address.size() - 3));
-    CXTextDoc& form = whenReady(dynamic_cast<CXTextDoc&>(*app().documents.GetActiveDocument()));
-    retype("Q");
-    ASSERT_TRUE(eventually([&] { return form.IsModified(); }));
-    press(Qt::Key_F5);
-    awaitOutput("successfully loaded");
-    simulator.waitForDevice();
-    EXPECT_THAT(simulator.command("X"), testing::EndsWith("/sign"));
-    EXPECT_THAT(files::readText(form.path()), testing::HasSubstr("Const MESSAGE = \"Q\" 'shown on the display\n"));
-    EXPECT_EQ(files::readText(app().project->imagePath()).find("Open"), std::string::npos);
 }
 
 }

@@ -1,6 +1,7 @@
 #include "testing/web_engine.h"
 #include "vexa/forms/test/forms.h"
 
+#include <csignal>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <sys/resource.h>

@@ -2,19 +2,15 @@
 // An IDE with handlers that the test writes, and what a user does in a form.
 
 #include "common/look/qt_text.h"
-#include "testing/simulator_process.h"
 #include "vexa/editor/room.h"
-#include "vexa/forms/document.h"
 #include "vexa/forms/room.h"
 #include "vexa/panes/output/output_window.h"
 #include "vexa/panes/room.h"
 #include "vexa/project/room.h"
+#include "vexa/testing/form.h"
 #include "vexa/testing/ide.h"
 
 namespace vexa {
-
-// Before any thread is there.
-inline const bool isInOwnNetwork = hasOwnNetwork();
 
 struct Forms {
     using Files = std::vector<std::pair<std::string, std::string>>;
@@ -43,8 +39,8 @@ struct Forms {
     }
 
     // A file "a.kv.xtxt" has the handler "kv".
-    void openProject(const Files& sources, const std::string& address = {}) {
-        const std::string project = ide.newProject(sources, address);
+    void openProject(const Files& sources) {
+        const std::string project = ide.newProject(sources);
         std::string content = files::readText(project);
         for (const auto& [name, text] : sources)
             if (name.ends_with(".xtxt"))
@@ -76,14 +72,6 @@ struct Forms {
         CXTextDoc& form = open(name);
         awaitOutput(name + " : shown");
         return form;
-    }
-    static std::string textOf(CXTextDoc& form) {
-        Bstr shown;
-        form.form().browser().get_Text(shown.put());
-        return shown.utf8();
-    }
-    static bool comesToShow(CXTextDoc& form, const std::string& part) {
-        return eventually([&] { return textOf(form).find(part) != std::string::npos; });
     }
 
     static COutput& outputWindow() { return static_cast<COutput&>(*app().output); }
