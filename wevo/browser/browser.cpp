@@ -40,7 +40,8 @@ private:
         if (!control || !control->page_ || !control->page_->hasDied()) return;
         QPainter painter(this);
         painter.setPen(palette().placeholderText().color());
-        painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, "This page has crashed. Close it and open it again.");
+        painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap,
+                         "This page has crashed. Close it and open it again.");
     }
 
     QPointer<QObject> filter_;

@@ -106,8 +106,8 @@ bool FormPage::javaScriptPrompt(const QUrl&, const QString& message, const QStri
     if (message == password_) return SUCCEEDED(com::guard([&] { side_->post(text); }));
     const auto kept = keep();
     bool isGiven = false;
-    *result = QInputDialog::getText(look::frontWindow(), messageCaption(), asLabel(message),
-                                    QLineEdit::Normal, text, &isGiven);
+    *result = QInputDialog::getText(look::frontWindow(), messageCaption(), asLabel(message), QLineEdit::Normal, text,
+                                    &isGiven);
     return isGiven;
 }
 

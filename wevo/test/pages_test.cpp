@@ -144,8 +144,8 @@ TEST_F(Pages, FilesAreFoundFromTheBaseElement) {
     files::makeFolders(odd);
     files::replace(odd + "a b.js", "external.Print('é')");
     const Ref<IWevoProcessor> processor = com::make<CWevoProcessor>();
-    show("<head><meta charset=latin1><base href='" + folder / "C#  100%25 R&amp;D?/" + "'></head><script src='A b.js'></script>" +
-         std::string(5'000'000, ' ') + "é");
+    show("<head><meta charset=latin1><base href='" + folder / "C#  100%25 R&amp;D?/" +
+         "'></head><script src='A b.js'></script>" + std::string(5'000'000, ' ') + "é");
     EXPECT_EQ(host->printed + text(), "é;é");
     EXPECT_EQ(processor->SetBaseDirFromHtml(browser.get()), S_OK);
     EXPECT_EQ(com::get(*processor, &IWevoProcessor::get_BaseDir), odd);

@@ -113,5 +113,6 @@ TEST_F(Scripts, OnlyWaitingForTheUserIsNotRunning) {
     EXPECT_EQ(Script(*host, "")("external.Act(500); for (var i = 0; i < 10; ++i) external.Data = i; i"), "10");
 
     host->act = [](LONG milliseconds) { return QTest::qWait(milliseconds), 0; }; // as for a page
-    EXPECT_EQ(Script(*host, "")("for (var i = 0; i < 20; ++i) external.Act(100)"), "Error: The script has run for too long");
+    EXPECT_EQ(Script(*host, "")("for (var i = 0; i < 20; ++i) external.Act(100)"),
+              "Error: The script has run for too long");
 }
