@@ -31,7 +31,7 @@ struct Workplace {
         paint();
     }
     static void paint() {
-        outputWindow().text();
+        app().commands.isEnabled(Command::nextResult); // which shows what waits
         QApplication::processEvents();
     }
 
@@ -82,9 +82,20 @@ void printWarnings(const Workplace& place, int64_t count) {
 void printLines(benchmark::State& state) {
     Workplace place(Files{{"main.kbs", "\n"}});
     for (auto _ : state) {
+        state.PauseTiming();
         app().output->Clear();
+        malloc_trim(0); // or only the smaller case would find memory that it has touched before
+        state.ResumeTiming();
         printWarnings(place, state.range(0));
     }
+}
+
+// One more line, until it is painted.
+void printBehind(benchmark::State& state) {
+    Workplace place(Files{{"main.kbs", "\n"}});
+    printWarnings(place, state.range(0));
+    for (auto _ : state)
+        printWarnings(place, 1);
 }
 
 void showShortPath(benchmark::State& state) {
@@ -179,6 +190,7 @@ BENCHMARK(missBytes)->Arg(false)->Arg(true)->Unit(benchmark::kMillisecond);
 BENCHMARK(findInFiles)->Unit(benchmark::kMillisecond);
 BENCHMARK(grepInFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(printLines)->Arg(100'000)->Arg(400'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(printBehind)->Arg(100)->Arg(400'000)->Unit(benchmark::kMillisecond)->Iterations(100);
 BENCHMARK(showShortPath)->Unit(benchmark::kMillisecond);
 BENCHMARK(fillBrowser)->Unit(benchmark::kMillisecond);
 BENCHMARK(fillBrowserAfterEdit)->Unit(benchmark::kMillisecond);

@@ -4,6 +4,7 @@
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
+#include <QAccessible>
 #include <QKeyEvent>
 
 namespace vexa {
@@ -136,6 +137,14 @@ void CScintillaCtrl::IndicatorFillRange(int indicator, TextRange range) {
 void CScintillaCtrl::IndicatorClear(int indicator) {
     send(SCI_SETINDICATORCURRENT, indicator);
     send(SCI_INDICATORCLEARRANGE, 0, GetLength());
+}
+
+// For a screen reader the component counts all characters before the caret whenever that has moved, also when there is
+// no reader, as long as its side of the interface exists.
+void CScintillaCtrl::paintEvent(QPaintEvent* event) {
+    if (!QAccessible::isActive())
+        QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(QAccessible::queryAccessibleInterface(this)));
+    QsciScintillaBase::paintEvent(event);
 }
 
 void CScintillaCtrl::focusInEvent(QFocusEvent* event) {

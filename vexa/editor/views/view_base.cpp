@@ -24,6 +24,7 @@ CSourceViewBase::CSourceViewBase(CVexaDocument& document, Editor* editor) : docu
     layout->addWidget(editor);
     setFocusProxy(editor);
     editor->setAccessibleName(toQt(fileNameOf(document.item())));
+    editor->setFrameShape(QFrame::StyledPanel);
     editor->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // it carries marks
     addCornerButtons(editor, PreferencesPage::editor);
     defineMarkers(*editor);

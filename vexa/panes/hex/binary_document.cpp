@@ -19,7 +19,7 @@ CBinaryView::CBinaryView(CVexaDocument& document) {
     };
     changed = [&document] { app().attempt([&] { document.SetModifiedFlag(true); }); };
     caretMoved = [this] {
-        if (hasFocus()) app().frame().status().setOverwrite(buffer().isOverwriting);
+        if (hasFocus()) showCaretInStatusBar();
         app().commands.update();
     };
 
@@ -37,6 +37,12 @@ CBinaryView::CBinaryView(CVexaDocument& document) {
     commands.on(this, Command::replace, [this] { CHexReplaceDlg(*this).exec(); });
     commands.on(this, Command::findNext, [this] { findAgain(*this, true); }).enabledIf(hasPattern);
     commands.on(this, Command::findPrevious, [this] { findAgain(*this, false); }).enabledIf(hasPattern);
+}
+
+void CBinaryView::showCaretInStatusBar() const {
+    const auto [row, column] = std::lldiv(buffer().caret().position, buffer().bytesPerRow);
+    app().frame().status().SetLineColumn(int(row) + 1, int(column) + 1);
+    app().frame().status().setOverwrite(buffer().isOverwriting);
 }
 
 void CBinaryView::goToOffset() {

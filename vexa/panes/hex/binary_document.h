@@ -11,6 +11,7 @@ public:
     explicit CBinaryView(CVexaDocument& document);
 
 private:
+    void showCaretInStatusBar() const;
     void goToOffset();
 };
 

@@ -10,8 +10,7 @@ void HexBuffer::SetData(Bytes bytes) {
     constexpr size_t roomForTyping = 4096; // so that the first key doesn't copy everything
     bytes_ = std::move(bytes);
     bytes_.reserve(bytes_.size() + roomForTyping);
-    flags_.reserve(bytes_.capacity());
-    flags_.assign(bytes_.size(), 0);
+    flags_.clear();
     edits_.clear();
     doneCount_ = editsSize_ = 0;
     SetCaret({0, firstDigit});
@@ -43,7 +42,7 @@ void HexBuffer::SetCaret(Place place, Move move) {
 }
 
 void HexBuffer::completeHalfByte() {
-    if (caret_.position < size()) flags_[size_t(caret_.position)] &= uint8_t(~half);
+    if (caret_.position < std::ssize(flags_)) flags_[size_t(caret_.position)] &= uint8_t(~half);
 }
 
 void HexBuffer::selectFromAnchor() {
@@ -180,6 +179,7 @@ void HexBuffer::ReplaceSelection(std::span<const uint8_t> bytes) {
 void HexBuffer::edit(int64_t position, int64_t count, Cells cells, Place caret) {
     constexpr size_t mostCells = 4096; // that all edits together keep; the newest one stays whatever its size
     const auto copyOf = [&](const Bytes& all) { return Bytes(all.begin() + position, all.begin() + position + count); };
+    flags_.resize(std::max(flags_.size(), size_t(position + count)));
     Edit made{position, {copyOf(bytes_), copyOf(flags_)}, std::move(cells), caret_, caret};
     for (; edits_.size() > doneCount_; edits_.pop_back())
         editsSize_ -= edits_.back().size();

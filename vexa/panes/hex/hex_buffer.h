@@ -34,8 +34,8 @@ public:
 
     int64_t size() const { return int64_t(bytes_.size()); }
     const Bytes& bytes() const { return bytes_; }
-    bool isHalf(int64_t position) const { return flags_[size_t(position)] & half; } // only one digit is typed
-    bool isMarked(int64_t position) const { return flags_[size_t(position)] & marked; }
+    bool isHalf(int64_t position) const { return flagsAt(position) & half; } // only one digit is typed
+    bool isMarked(int64_t position) const { return flagsAt(position) & marked; }
 
     // Replaces all, and forgets what could be undone.
     void SetData(Bytes bytes);
@@ -87,6 +87,7 @@ private:
         size_t size() const { return before.bytes.size() + after.bytes.size(); }
     };
 
+    uint8_t flagsAt(int64_t position) const { return position < std::ssize(flags_) ? flags_[size_t(position)] : 0; }
     Place normalised(Place place) const;
     void selectFromAnchor();
     void selectMatch(int64_t position);
@@ -96,7 +97,8 @@ private:
     void edit(int64_t position, int64_t count, Cells cells, Place caret);
     void splice(int64_t position, size_t count, const Cells& cells, Place caret);
 
-    Bytes bytes_, flags_;
+    Bytes bytes_;
+    Bytes flags_; // only as far as edits have reached
     Place caret_{0, firstDigit};
     std::optional<Place> anchor_;
     Selection selection_;

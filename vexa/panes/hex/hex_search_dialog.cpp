@@ -30,7 +30,8 @@ CHexFindDlg::CHexFindDlg(CHexEditCtrl& target, const QString& title)
     direction->layout()->addWidget(down);
 
     auto* grid = new QGridLayout(this);
-    grid->setSpacing(10);
+    grid->setContentsMargins(16, 16, 16, 16);
+    grid->setSpacing(8);
     grid->addLayout(fields_, 0, 0, 1, 2);
     grid->addLayout(buttons_, 0, 2, 2, 1, Qt::AlignTop);
     pattern_ = addField("Find what:");
@@ -44,6 +45,12 @@ CHexFindDlg::CHexFindDlg(CHexEditCtrl& target, const QString& title)
     pattern_->SetData({selected.begin(), selected.end()});
     pattern_->SelectAll();
     pattern_->setFocus();
+}
+
+// Beside the bytes, where it hides no match.
+void CHexFindDlg::showEvent(QShowEvent* event) {
+    if (!event->spontaneous()) move(target_.mapToGlobal(QPoint(target_.width() - width(), 0)));
+    QDialog::showEvent(event);
 }
 
 CHexEditCtrl* CHexFindDlg::addField(const QString& caption) {

@@ -16,6 +16,7 @@ public:
 
 protected:
     CHexFindDlg(CHexEditCtrl& target, const QString& title);
+    void showEvent(QShowEvent* event) override;
     CHexEditCtrl* addField(const QString& caption);
     void addButton(const QString& text, std::function<void()> action);
     void takePattern();

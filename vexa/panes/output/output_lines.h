@@ -3,9 +3,9 @@
 
 #include "vexa/core/output.h"
 
+#include <deque>
 #include <map>
 #include <memory>
-#include <vector>
 
 namespace vexa {
 
@@ -51,7 +51,7 @@ private:
     void stripeLastLine(OutputCategory category);
     std::shared_ptr<const File> fileNamed(std::string_view name, const OpenProject& project);
 
-    std::vector<Line> lines_{1};
+    std::deque<Line> lines_{1};
     Waiting waiting_{};
     std::map<std::string, std::shared_ptr<const File>, std::less<>> files_; // named in what was taken last
     bool isLineBegun_ = false, isAfterReturn_ = false, holdsTargets_ = false;

@@ -13,6 +13,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -26,6 +27,13 @@ constexpr const char* specifiers = "%l=left align\t%c=center align\t%r=right ali
                                    "%m = minute\t%s = second\n"
                                    "%Y = year\t%M = month\t%D = day\n"
                                    "%N = month name\t%W = day of week";
+
+// As a table: Qt's tab stops would put the columns anywhere.
+void showSpecifiers(QWidget* dialog) {
+    const QString cell = "<td style='white-space:pre; padding-right:16px'>";
+    const QString rows = QString(specifiers).replace('\t', cell).replace('\n', "<tr>" + cell);
+    QMessageBox(QMessageBox::Information, dialog->windowTitle(), "<table><tr>" + cell + rows + "</table>", QMessageBox::Ok, dialog).exec();
+}
 
 QLabel* newCaption(const QString& name, QWidget& field) {
     auto* caption = new QLabel(name);
@@ -60,7 +68,7 @@ CPageSetupDlg::CPageSetupDlg(const PageSetup& setup) : FormDialog("Page Setup"),
     addLine(*grid, "Header", setup_.header);
     addLine(*grid, "Footer", setup_.footer);
     auto* link = new look::Link("Learn about format specifiers...");
-    connect(link, &look::Link::clicked, [] { app().user.tell(specifiers, User::Sign::information); });
+    connect(link, &look::Link::clicked, [this] { showSpecifiers(this); });
     grid->addWidget(link, grid->rowCount(), 1, 1, 3, Qt::AlignLeft);
 }
 

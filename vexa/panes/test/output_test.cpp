@@ -1,5 +1,6 @@
 #include "vexa/panes/test/panes.h"
 
+#include "common/look/look.h"
 #include "vexa/editor/views/markers.h"
 #include "vexa/shell/preferences/colours_page.h"
 
@@ -166,6 +167,19 @@ TEST_F(OutputWindow, SlidesOutForABuildUntilTheUserTypesOn) {
     EXPECT_TRUE(editor().hasFocus());
     QTest::keyClick(&editor(), Qt::Key_Down);
     EXPECT_FALSE(output().isVisible());
+}
+
+TEST_F(OutputWindow, AndTheOtherViewsShowTheFocusByTheirFrame) {
+    open({{"main.kbs", "\n"}});
+    show("main.kbs");
+    const std::vector<QWidget*> views{&editor(), &treeOf(Command::filesPane), &output()};
+    for (QWidget* focused : views) {
+        app().frame().pane(Command::outputPane).ShowPane(true);
+        focused->setFocus();
+        for (QWidget* view : views)
+            EXPECT_EQ(view->grab().toImage().pixelColor(0, 5),
+                      view == focused ? look::colours::accent : look::colours::line);
+    }
 }
 
 TEST_F(OutputWindow, PassesOverFilesWithoutLinesAndShowsTheResult) {

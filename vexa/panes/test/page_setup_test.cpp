@@ -29,11 +29,14 @@ TEST_F(PageSetupDialog, ChangesAllWithOkAndNothingWithCancel) {
             });
             for (QAbstractButton* button : dialog.findChildren<QAbstractButton*>())
                 if (button->accessibleName() == "Footer color") button->click();
+            answers.expect("Page Setup", [](QWidget& list) {
+                EXPECT_TRUE(labelsOf(list).contains("%W = day of week"));
+                click(list, "OK");
+            });
             click(dialog, "Learn about format specifiers...");
             click(dialog, isAccepted ? "OK" : "Cancel");
         });
         ide.run(Command::pageSetup);
-        EXPECT_THAT(ide.user.heard.back(), testing::StartsWith("%l=left align\t"));
         EXPECT_EQ(setup.margins[2], isAccepted ? 999 : 12);
         EXPECT_EQ(setup.header.format, isAccepted ? "%c%F" : "");
         EXPECT_EQ(setup.header.font.height, isAccepted ? -24 : 0);

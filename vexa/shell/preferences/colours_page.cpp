@@ -14,6 +14,7 @@ CPreferencesPageColors::CPreferencesPageColors(std::vector<Item> items,
                                                std::function<void(const std::vector<QColor>&)> store)
     : items_(std::move(items)), store_(std::move(store)), list_(new QListWidget) {
     list_->setAccessibleName("Colors");
+    list_->setIconSize({16, 16});
     for (const Item& item : items_)
         list_->addItem(item.name);
     list_->setCurrentRow(0);
@@ -39,8 +40,9 @@ CPreferencesPageColors::CPreferencesPageColors(std::vector<Item> items,
     auto* row = new QHBoxLayout(this);
     row->addWidget(list_, 1);
     row->addLayout(side);
-    list_->setMinimumWidth(list_->sizeHintForColumn(0) + 40);
+    row->setSpacing(8);
     showColours();
+    list_->setMinimumWidth(list_->sizeHintForColumn(0) + 24); // and a scroll bar
 }
 
 // A row of greys, then each hue from pale to dark.

@@ -38,12 +38,12 @@ static QIcon iconOf(const std::string& extension) {
     if (extension == ".kbh" || extension == ".kph") return lettered("B", basic, false);
     if (extension == ".kc") return lettered("C", c, true);
     if (extension == ".kh") return lettered("C", c, false);
+    if (extension == ".css") return look::icon("text-css", look::colours::waiting); // its own yellow is too pale
 
     constexpr std::pair<std::string_view, const char*> themed[] = {
         {".kpr.", "project-development"},
         {".xtxt.", "configure"},
         {".html.htm.", "text-html"},
-        {".css.", "text-css"},
         {".js.vbs.", "text-x-script"},
         {".txt.cfg.ini.", "text-plain"},
         {".bmp.png.jpg.jpeg.gif.ico.", "image-x-generic"},
