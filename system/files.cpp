@@ -91,8 +91,8 @@ template <class Content> Content readAll(std::string_view path) {
     struct stat information;
     if (fstat(file, &information) != 0) fail(real);
     Content content;
-    // One byte more than the size, so that the end shows without another read.
-    content.resize(size_t(information.st_size) + 1);
+    // More than the size, so that the end shows without another read, and a large file can grow a little in its place.
+    content.resize(size_t(information.st_size + information.st_size / 4096) + 1);
     size_t size = 0;
     while (true) {
         if (size == content.size()) content.resize(size + bufferSize);

@@ -52,9 +52,10 @@ QIcon icon(const char* name) { return QIcon::fromTheme(name); }
 
 QIcon icon(const char* name, const QColor& colour) {
     QIcon tinted;
-    for (const int size : {16, 22, 32, 44}) {
-        QPixmap picture = icon(name).pixmap(QSize(size, size), 1);
+    for (const auto& [size, scale] : {std::pair(16, 1), {22, 1}, {16, 2}, {22, 2}}) {
+        QPixmap picture = icon(name).pixmap(QSize(size, size), scale);
         if (picture.isNull()) continue;
+        picture.setDevicePixelRatio(1);
         QPainter painter(&picture);
         painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
         painter.fillRect(picture.rect(), colour);

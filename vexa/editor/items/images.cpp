@@ -2,6 +2,7 @@
 
 #include "common/look/look.h"
 #include "vexa/editor/items/code_items.h"
+#include "vexa/shell/widgets/small_icons.h"
 
 #include <QPainter>
 #include <map>
@@ -13,32 +14,16 @@ namespace {
 constexpr QColor code{142, 68, 173}, data = look::colours::accent, types{211, 110, 0}, platform{0, 131, 143};
 constexpr QColor unused = look::colours::disabledText;
 
-// Painted on a square of 16 units, for every scale of the screen.
-QIcon painted(const std::function<void(QPainter&)>& paint) {
-    QIcon icon;
-    for (const int size : {16, 32, 48}) {
-        QPixmap picture(size, size);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(size / 16.0, size / 16.0);
-        paint(painter);
-        painter.end();
-        icon.addPixmap(picture);
-    }
-    return icon;
-}
-
 // The theme has no pictures for a constant and an event.
 QIcon pi(const QColor& colour) {
-    return painted([&](QPainter& painter) {
+    return paintedIcon([&](QPainter& painter) {
         for (const QRect stroke : {QRect(3, 4, 10, 1), QRect(5, 4, 1, 9), QRect(10, 4, 1, 9), QRect(10, 12, 3, 1)})
             painter.fillRect(stroke, colour);
     });
 }
 
 QIcon bolt(const QColor& colour, bool isFilled) {
-    return painted([&](QPainter& painter) {
+    return paintedIcon([&](QPainter& painter) {
         painter.setPen(QPen(colour, 1, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         if (isFilled) painter.setBrush(colour);
         painter.drawPolygon(QPolygonF({{9.5, 2}, {4, 8.5}, {7.5, 8.5}, {6.5, 14}, {12, 6.5}, {8.5, 6.5}}));
@@ -67,11 +52,11 @@ QIcon draw(CodeImage image) {
     case CodeImage::unusedConstant: return pi(unused);
     case CodeImage::callers: return look::icon("document-import", code);
     case CodeImage::callees: return look::icon("document-export", code);
-    case CodeImage::project: return look::icon("project-development");
+    case CodeImage::project: return smallIcon("project-development");
     case CodeImage::expression: return look::icon("code-block", data);
     case CodeImage::member: return look::icon("code-variable", look::colours::quietText);
     case CodeImage::blank: return look::icon("folder", Qt::transparent);
-    case CodeImage::folder: return look::icon("folder");
+    case CodeImage::folder: return smallIcon("folder");
     }
     return {};
 }
@@ -102,7 +87,7 @@ QIcon codeIcon(CodeImage image, bool isMarked) {
 
 // A yellow triangle with an exclamation mark.
 QIcon withMark(const QIcon& icon) {
-    return painted([&](QPainter& painter) {
+    return paintedIcon([&](QPainter& painter) {
         painter.drawPixmap(0, 0, 16, 16, icon.pixmap({painter.device()->width(), painter.device()->height()}, 1));
         painter.setPen(QPen(look::colours::paper, 1, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         painter.setBrush(QColor(253, 188, 25));

@@ -7,9 +7,8 @@
 namespace vexa {
 
 void HexBuffer::SetData(Bytes bytes) {
-    constexpr size_t roomForTyping = 4096; // so that the first key doesn't copy everything
     bytes_ = std::move(bytes);
-    bytes_.reserve(bytes_.size() + roomForTyping);
+    bytes_.reserve(bytes_.size() + bytes_.size() / 4096); // so that the first key doesn't copy everything
     flags_.clear();
     edits_.clear();
     doneCount_ = editsSize_ = 0;

@@ -176,7 +176,8 @@ void COutput::showWaiting() {
         lines_.locate(line, text, app().project);
         lines_.render(line, text, settings_.showsShortPaths, shown);
     }
-    send(SCI_ALLOCATE, long(std::bit_ceil(size_t(GetLength()) + shown.size() + 1))); // by itself it grows in small steps
+    send(SCI_ALLOCATE,
+         long(std::bit_ceil(size_t(GetLength()) + shown.size() + 1))); // by itself it grows in small steps
     InsertText(GetLength(), shown);
     decorate(firstLine);
 

@@ -32,7 +32,9 @@ constexpr const char* specifiers = "%l=left align\t%c=center align\t%r=right ali
 void showSpecifiers(QWidget* dialog) {
     const QString cell = "<td style='white-space:pre; padding-right:16px'>";
     const QString rows = QString(specifiers).replace('\t', cell).replace('\n', "<tr>" + cell);
-    QMessageBox(QMessageBox::Information, dialog->windowTitle(), "<table><tr>" + cell + rows + "</table>", QMessageBox::Ok, dialog).exec();
+    QMessageBox(QMessageBox::Information, dialog->windowTitle(), "<table><tr>" + cell + rows + "</table>",
+                QMessageBox::Ok, dialog)
+        .exec();
 }
 
 QLabel* newCaption(const QString& name, QWidget& field) {

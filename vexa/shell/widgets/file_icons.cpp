@@ -3,6 +3,7 @@
 #include "common/look/look.h"
 #include "system/path.h"
 #include "system/text.h"
+#include "vexa/shell/widgets/small_icons.h"
 
 #include <QPainter>
 
@@ -10,13 +11,7 @@ namespace vexa {
 
 // A letter on a rounded square: filled for a source, outlined for a header.
 static QIcon lettered(const char* letter, const QColor& colour, bool isFilled) {
-    QIcon icon;
-    for (const int size : {16, 32, 64}) {
-        QPixmap picture(size, size);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(size / 16.0, size / 16.0);
+    return paintedIcon([&](QPainter& painter) {
         painter.setPen(colour);
         painter.setBrush(isFilled ? colour : look::colours::paper);
         painter.drawRoundedRect(QRectF(1.5, 1.5, 13, 13), 2, 2);
@@ -26,10 +21,7 @@ static QIcon lettered(const char* letter, const QColor& colour, bool isFilled) {
         painter.setFont(font);
         painter.setPen(isFilled ? look::colours::paper : colour);
         painter.drawText(QRectF(1, 1, 14, 14), Qt::AlignCenter, letter);
-        painter.end();
-        icon.addPixmap(picture);
-    }
-    return icon;
+    });
 }
 
 static QIcon iconOf(const std::string& extension) {
@@ -41,17 +33,14 @@ static QIcon iconOf(const std::string& extension) {
     if (extension == ".css") return look::icon("text-css", look::colours::waiting); // its own yellow is too pale
 
     constexpr std::pair<std::string_view, const char*> themed[] = {
-        {".kpr.", "project-development"},
-        {".xtxt.", "configure"},
-        {".html.htm.", "text-html"},
-        {".js.vbs.", "text-x-script"},
-        {".txt.cfg.ini.", "text-plain"},
-        {".bmp.png.jpg.jpeg.gif.ico.", "image-x-generic"},
+        {".kpr.", "project-development"}, {".xtxt.", "configure"},
+        {".html.htm.", "text-html"},      {".js.vbs.", "text-x-script"},
+        {".txt.cfg.ini.", "text-plain"},  {".bmp.png.jpg.jpeg.gif.ico.", "image-x-generic"},
         {".font.", "font-ttf"},
     };
     for (const auto& [extensions, name] : themed)
-        if (!extension.empty() && extensions.find(extension + ".") != extensions.npos) return look::icon(name);
-    return look::icon("application-octet-stream");
+        if (!extension.empty() && extensions.find(extension + ".") != extensions.npos) return smallIcon(name);
+    return smallIcon("application-octet-stream");
 }
 
 QIcon fileIcon(std::string_view path) {

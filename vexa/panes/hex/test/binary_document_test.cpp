@@ -89,19 +89,17 @@ TEST_F(BinaryFile, ADragStaysInItsArea) {
     CBinaryView& view = open(std::string(64, 'x'));
     const QFontMetricsF metrics(view.font());
     const auto pointOf = [&](QPoint cell) {
-        return QPoint(int(4 + (cell.x() + 0.5) * metrics.horizontalAdvance('0')), int((cell.y() + 0.5) * metrics.height()));
+        return QPoint(int(4 + (cell.x() + 0.5) * metrics.horizontalAdvance('0')),
+                      int((cell.y() + 0.5) * metrics.height()));
     };
     constexpr int digits = 10, characters = 59;
     const struct {
         QPoint from, to;
         int64_t start, end;
     } cases[] = {
-        {{digits + 3, 0}, {digits + 7, 1}, 1, 19},
-        {{digits + 3, 0}, {characters + 2, 1}, 1, 32},
-        {{characters + 4, 2}, {digits + 30, 1}, 16, 36},
-        {{characters + 4, 2}, {characters + 20, 2}, 36, 48},
-        {{digits + 6, 1}, {characters, -2}, 0, 18},
-        {{digits + 6, 3}, {digits, 9}, 50, 64},
+        {{digits + 3, 0}, {digits + 7, 1}, 1, 19},       {{digits + 3, 0}, {characters + 2, 1}, 1, 32},
+        {{characters + 4, 2}, {digits + 30, 1}, 16, 36}, {{characters + 4, 2}, {characters + 20, 2}, 36, 48},
+        {{digits + 6, 1}, {characters, -2}, 0, 18},      {{digits + 6, 3}, {digits, 9}, 50, 64},
     };
     for (const auto& [from, to, start, end] : cases) {
         view.horizontalScrollBar()->setValue(0);
