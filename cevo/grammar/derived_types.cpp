@@ -64,7 +64,18 @@ void CCompiler::RequireNoReference(IKvType& type) {
     if (kindOf(type) == EKvType_Reference) Raise(errorNotSupported, "reference variables");
 }
 
-// The device finds its way through BASIC's arrays and structures by records that know no pointers and bit fields.
+// Whether each member begins where the one before it ends, and the last one ends the whole.
+static bool isGapless(IKvType& structure) {
+    uint64_t end = kindOf(structure) == EKvType_StructB ? kc::basicHeaderSize : 0;
+    for (const Ref<IKvStructMember>& member : itemsOf(membersOf(structure))) {
+        if (com::get(*member, &IKvStructMember::get_Offset) != end) return false;
+        end += sizeOf(*com::get(*member, &IKvStructMember::get_Type));
+    }
+    return end == sizeOf(structure);
+}
+
+// The device finds its way through BASIC's arrays and structures by records that know no pointers and bit fields, and
+// no offsets: it adds up the sizes of the members.
 void CCompiler::RequireBasicLayout(IKvType& whole) {
     std::vector<Type> waiting{&whole};
     std::unordered_set<IKvType*> seen;
@@ -73,9 +84,12 @@ void CCompiler::RequireBasicLayout(IKvType& whole) {
         waiting.pop_back();
         if (!type || !seen.insert(type.get()).second) continue;
         const EKvType kind = kindOf(*type);
-        if (kind == EKvType_Pointer || kind == EKvType_BitField) Raise(errorTypeNotAllowed, TypeText(*type));
+        if (kind == EKvType_Pointer || kind == EKvType_BitField || kind == EKvType_Union)
+            Raise(errorTypeNotAllowed, TypeText(*type));
         if (kind == EKvType_Array) waiting.push_back(elementOf(*type));
-        if (kind == EKvType_Struct || kind == EKvType_Union)
+        if ((kind == EKvType_Struct || kind == EKvType_StructB) && !isGapless(*type))
+            Raise(errorTypeNotAllowed, TypeText(*type));
+        if (kind == EKvType_Struct)
             for (const Ref<IKvStructMember>& member : itemsOf(membersOf(*type)))
                 waiting.push_back(com::get(*member, &IKvStructMember::get_Type));
     }

@@ -127,6 +127,10 @@ TEST_F(Messages, StructuresAndEnumerations) {
         {"union __basic U { int a; };", "1319: type modifier '__basic' cannot be applied"},
         {"struct __basic B { int* p; };", "1206: type 'int*' cannot be used here"},
         {"struct S { int* p[2]; }; struct S __basic a[2];", "1206: type 'int*' cannot be used here"},
+        {"union U { char c; long l; }; struct __basic B { U u; string s; };",
+         "1206: type 'union U' cannot be used here"},
+        {"#pragma pack(4)\nstruct S { char c; long l; }; S __basic a[2];", "1206: type 'struct S' cannot be used here",
+         2},
         {"struct __basic B { int x : 3; };", "1206: type 'int:3' cannot be used here"},
         {"union U { int __basic a[2]; };", "1203: invalid union member type: 'int[2]' is not a POD-type"},
     });

@@ -71,6 +71,9 @@ struct Firmware {
     static bool isNested(const MOFA_RTTI_ELEMENT_DESC& element) {
         return element.m_Type == MOFA_RTTI_ARRAY || element.m_Type == MOFA_RTTI_STRUCT;
     }
+    static bool hasHeader(const MOFA_RTTI_TYPE_DESC& type) { // those of C have none
+        return type.m_Type == MOFA_RTTI_ARRAY || type.m_Type == MOFA_RTTI_STRUCT;
+    }
     // The element at the index, and its address.
     MOFA_RTTI_ELEMENT_DESC element(uint16_t layout, unsigned index, uint32_t& address) {
         const auto type = readAt<MOFA_RTTI_TYPE_DESC>(device.readOnlyData, layout);
@@ -78,8 +81,8 @@ struct Firmware {
             return readAt<MOFA_RTTI_ELEMENT_DESC>(device.readOnlyData,
                                                   layout + sizeof type + each * sizeof(MOFA_RTTI_ELEMENT_DESC));
         };
-        address += 2;
-        if (type.m_Type == MOFA_RTTI_ARRAY) {
+        if (hasHeader(type)) address += 2;
+        if (type.m_Type == MOFA_RTTI_ARRAY || type.m_Type == MOFA_RTTI_ARRAY_C) {
             address += index * at(0).m_Size;
             return at(0);
         }
@@ -88,8 +91,8 @@ struct Firmware {
         return at(index);
     }
     void initialize(uint32_t address, uint16_t layout) {
-        memory.write(address, layout);
         const auto type = readAt<MOFA_RTTI_TYPE_DESC>(device.readOnlyData, layout);
+        if (hasHeader(type)) memory.write(address, layout);
         for (unsigned index = 0; index < type.m_ElementCount; ++index) {
             uint32_t place = address;
             const MOFA_RTTI_ELEMENT_DESC inner = element(layout, index, place);
