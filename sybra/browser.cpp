@@ -8,8 +8,6 @@
 
 namespace sybra {
 
-constexpr loop::Milliseconds timerPeriod{1000};
-
 std::string knownPath(BSTR path) { return files::resolve(path::full(text::narrow(terminatedText(path)))); }
 
 CKvBrowser::CKvBrowser() : superModule_(com::create<IKvSuperModule>(CLSID_KvSuperModule)) {
@@ -69,7 +67,6 @@ CKvBrowserFile& CKvBrowser::AddFileObject(EKvLang language, const std::string& p
     CKvBrowserFile& file = *files_.emplace_back(com::make<CKvBrowserFile>(*this, language, path, flags));
     byPath_.emplace(file.path, &file);
     InvalidateFile(file, 0);
-    if (files_.size() == 1) timer_.startRepeating(timerPeriod, [this] { Serve([this] { Schedule(); }); });
     return file;
 }
 
@@ -106,7 +103,6 @@ void CKvBrowser::RemoveFile(CKvBrowserFile& removed) {
 
     byPath_.erase(file->path);
     std::erase(files_, file);
-    if (files_.empty()) timer_.stop();
     ForgetFile(*file);
     QueueModuleSwap(file->module, nullptr);
     UpdateWhenAllIsParsed();

@@ -104,7 +104,7 @@ private:
 
     loop::MessageLoop& loop_ = loop::MessageLoop::current();
     const std::thread::id clientThread_ = std::this_thread::get_id();
-    loop::Timer timer_{this}; // runs while there are files
+    loop::Timer timer_{this}; // runs while files are queued
     com::SinkList sinks_{_IKvBrowserEvents::iid};
     bool isBeingDestroyed_ = false;
 

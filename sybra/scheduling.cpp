@@ -6,12 +6,15 @@
 
 namespace sybra {
 
+constexpr loop::Milliseconds timerPeriod{1000};
+
 static uint32_t tickCount() { return uint32_t(Host::current().steadyTime() / 1'000'000); }
 
 void CKvBrowser::QueueFile(CKvBrowserFile& file) {
     file.queueTime = tickCount();
     for (const EKvParse kind : fileParses)
         file.parses[kind].placeInQueue = queues_[kind].insert(queues_[kind].end(), &file);
+    if (!timer_.active()) timer_.startRepeating(timerPeriod, [this] { Serve([this] { Schedule(); }); });
 }
 
 void CKvBrowser::Unqueue(CKvBrowserFile& file, EKvParse kind) {
@@ -34,6 +37,7 @@ void CKvBrowser::Schedule() {
                now - queue.front()->queueTime >= uint32_t(settings.parseDelay[kind]))
             BeginParse(*queue.front(), kind);
     }
+    if (std::ranges::all_of(fileParses, [this](EKvParse kind) { return queues_[kind].empty(); })) timer_.stop();
     UpdateWhenAllIsParsed();
 }
 

@@ -1,5 +1,7 @@
 #include "sybra/test/browser_fixture.h"
 
+#include <thread>
+
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
@@ -22,7 +24,6 @@ struct Scheduling : BrowserTest {
 };
 
 TEST_F(Scheduling, ABurstOfEditsCostsOneParseAfterTheDelay) {
-    add("gone.kc", "")->Remove(); // which stops the timer
     const auto file = add("a.kc", "int a;\n");
     settle();
     Clock::time_point lastEdit;
@@ -36,6 +37,13 @@ TEST_F(Scheduling, ABurstOfEditsCostsOneParseAfterTheDelay) {
     EXPECT_GE(delay, 999ms);
     EXPECT_LT(delay, 2500ms); // the second tick at the latest, and some time for a busy machine
     EXPECT_THAT(settle(), UnorderedElementsAre("module a.kc", "delimiters a.kc", "complete"));
+}
+
+TEST_F(Scheduling, NoTimerRunsAtRest) {
+    add("a.kc", "int a;\n");
+    settle();
+    std::this_thread::sleep_for(1100ms);
+    EXPECT_FALSE(loop::MessageLoop::current().dispatchWaiting());
 }
 
 TEST_F(Scheduling, OneThreadParsesTheFilesInTheOrderOfTheirChanges) {
