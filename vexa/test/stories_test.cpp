@@ -97,19 +97,18 @@ TEST_F(Stories, OneKeyLeadsToTheMarkedLineAndOthersWalkOn) {
     EXPECT_EQ(prints(), "43\n");
 }
 
-TEST_F(Stories, AProgramThatPrintsAllTheTimeSwallowsNoKey) {
+TEST_F(Stories, AProgramThatPrintsAllTheTimeSwallowsNoCommand) {
     open();
     press("F5");
     ASSERT_TRUE(awaitOutput("\n50\n"));
-    const auto pressBetweenPrints = [](const char* keys) {
-        activateFrame();
-        ASSERT_TRUE(Ide::waitFor(State::debugCommand));
-        press(keys);
+    // Not by real keys: the device's answer could come while they are on their way.
+    const auto runBetweenPrints = [](Command command) {
+        return Ide::waitFor(State::debugCommand) && Ide::run(command);
     };
     GetActiveEditor()->SetSel(4, 5); // "n"
-    pressBetweenPrints("Shift+F9");
+    ASSERT_TRUE(runBetweenPrints(Command::addToWatch));
     EXPECT_EQ(app().watchList->expressions(), "n");
-    pressBetweenPrints("Ctrl+Shift+F5");
+    ASSERT_TRUE(runBetweenPrints(Command::restart));
     EXPECT_TRUE(awaitStatus("PAUSE"));
 }
 
