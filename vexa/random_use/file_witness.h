@@ -9,6 +9,7 @@
 #include "vexa/panes/hex/binary_document.h"
 #include "vexa/shell/application.h"
 
+#include <filesystem>
 #include <gmock/gmock.h>
 
 namespace vexa {
@@ -24,7 +25,7 @@ public:
     void look() {
         for (auto& [path, file] : files_) {
             const auto stored = storedIn(path);
-            const CVexaDocument* document = app().documents.FindOpenDocument(path);
+            const CVexaDocument* document = documentOf(path);
             const auto shown = document ? shownBy(*document) : std::nullopt;
             if (stored && stored != file.stored) {
                 ++saves;
@@ -48,6 +49,15 @@ private:
 
     static std::optional<std::string> storedIn(const std::string& path) {
         return files::isFile(path) ? std::optional(files::readText(path)) : std::nullopt;
+    }
+
+    // The IDE reaches the platforms through a link.
+    static const CVexaDocument* documentOf(const std::string& path) {
+        std::error_code missing;
+        for (const CVexaDocument* document : app().documents.all())
+            if (document->path() == path || std::filesystem::equivalent(document->path(), path, missing))
+                return document;
+        return nullptr;
     }
 
     static std::optional<std::string> shownBy(const CVexaDocument& document) {

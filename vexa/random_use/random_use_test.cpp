@@ -12,6 +12,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <random>
+#include <sys/mount.h>
 
 using namespace vexa;
 
@@ -35,6 +36,13 @@ constexpr Qt::Key keys[] = {Qt::Key_Up,     Qt::Key_Down,   Qt::Key_Down,     Qt
 constexpr const char* words[] = {"sys.", "display.print(", "number", "watch.", "If ", "Sub x()", "{", "\"", "'",
                                  "12",   "#if 0",          "<?",     "a",      ")",   "=",       "*"};
 
+// From then on the folder's path leads to the copy, for this thread and whatever it starts.
+bool coverWithCopy(const std::string& folder, const std::string& copy) {
+    std::filesystem::copy(folder, copy, std::filesystem::copy_options::recursive);
+    return !unshare(CLONE_NEWNS) && !mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) &&
+           !mount(copy.c_str(), folder.c_str(), nullptr, MS_BIND, nullptr);
+}
+
 class RandomUser {
 public:
     RandomUser(Ide& ide, SimulatorProcess& simulator, unsigned seed) : ide_(ide), simulator_(simulator), random_(seed) {
@@ -49,6 +57,10 @@ public:
             for (const std::string& name : files::list(path::folderOf(project), "*.*"))
                 if (const std::string file = path::join(path::folderOf(project), name); files::isFile(file))
                     originals_.emplace_back(file, files::readText(file));
+        }
+        for (const char* library : {"src/1.0/dates.kbs", "src/1.0/dates.kbh", "simulator/simulator.kph"}) {
+            const std::string file = sourcePath("platforms/") + library;
+            originals_.emplace_back(file, files::readText(file));
         }
         restoreFiles();
         // A step may open a dialog, and return only when later steps have closed it.
@@ -239,10 +251,11 @@ TEST(RandomUse, EndsWithoutHarm) {
     if (!hasOwnNetwork()) GTEST_SKIP() << "the device explorer would reach real devices";
     const unsigned seed = fromEnvironment("RANDOM_USE_SEED", 1);
     SimulatorProcess simulator;
-    const TemporaryFolder platforms; // the editor can change them too
-    std::filesystem::copy(sourcePath("platforms"), platforms / "", std::filesystem::copy_options::recursive);
+    const TemporaryFolder platforms;
+    if (!coverWithCopy(sourcePath("platforms"), platforms / ""))
+        GTEST_SKIP() << "the editor would change the platforms";
     Ide ide({allRooms().begin(), allRooms().end()},
-            {.isAdvanced = seed % 2 == 0, .platformsFolder = platforms / "", .project = ""});
+            {.isAdvanced = seed % 2 == 0, .platformsFolder = "", .project = ""});
 
     RandomUser user(ide, simulator, seed);
     user.work(std::chrono::seconds(fromEnvironment("RANDOM_USE_SECONDS", 4)));
