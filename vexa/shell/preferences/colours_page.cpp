@@ -42,7 +42,6 @@ CPreferencesPageColors::CPreferencesPageColors(std::vector<Item> items,
     row->addLayout(side);
     row->setSpacing(8);
     showColours();
-    list_->setMinimumWidth(list_->sizeHintForColumn(0) + 24); // and a scroll bar
 }
 
 // A row of greys, then each hue from pale to dark.
