@@ -89,7 +89,9 @@ network::MacAddress startSimulator() {
 }
 
 void connectSimulator() {
-    if (!adapter(hostEnd)) runIp({"link", "add", hostEnd, "type", "veth", "peer", "name", deviceEnd});
+    // The device takes its adapter's address. With the one that it has without a cable, projects keep their target.
+    if (!adapter(hostEnd))
+        runIp({"link", "add", deviceEnd, "address", "00:01:02:03:04:c8", "type", "veth", "peer", "name", hostEnd});
     runIp({"address", "replace", "10.9.8.1/24", "broadcast", "10.9.8.255", "dev", hostEnd});
     runIp({"link", "set", hostEnd, "up"});
     runIp({"link", "set", deviceEnd, "up"});

@@ -170,10 +170,11 @@ TEST(Road, PageAndEchoAnswerOverTheNetwork) {
     std::string output = runInNetwork("launch --network " + page.image() +
                                       "; curl -s -m 9 http://10.9.8.2/ http://10.9.8.2/style.css" //
                                       "; launch --network " +
-                                      echo.image() + "; (echo hello; sleep 1) | curl -sN -m 2 telnet://10.9.8.2:7")
+                                      echo.image() + "; (echo hello; sleep 1) | curl -sN -m 2 telnet://10.9.8.2:7; ip neighbour")
                              .output;
     for (const char* part :
-         {"/page\n", "visit number 1.", "<td>9</td><td>81</td>", "text-align: right", "/echo\nhello\n"})
+         {"/page\n", "visit number 1.", "<td>9</td><td>81</td>", "text-align: right", "/echo\nhello\n",
+ "lladdr 00:01:02:03:04:c8"})
         EXPECT_THAT(output, testing::HasSubstr(part));
 }
 
