@@ -167,14 +167,14 @@ TEST(Road, PageAndEchoAnswerOverTheNetwork) {
     };
     if (runInNetwork("ip link add near type veth peer name far").exitCode)
         GTEST_SKIP() << "needs the right to make networks";
-    std::string output = runInNetwork("launch --network " + page.image() +
-                                      "; curl -s -m 9 http://10.9.8.2/ http://10.9.8.2/style.css" //
-                                      "; launch --network " +
-                                      echo.image() + "; (echo hello; sleep 1) | curl -sN -m 2 telnet://10.9.8.2:7; ip neighbour")
-                             .output;
-    for (const char* part :
-         {"/page\n", "visit number 1.", "<td>9</td><td>81</td>", "text-align: right", "/echo\nhello\n",
- "lladdr 00:01:02:03:04:c8"})
+    std::string output =
+        runInNetwork("launch --network " + page.image() +
+                     "; curl -s -m 9 http://10.9.8.2/ http://10.9.8.2/style.css" //
+                     "; launch --network " +
+                     echo.image() + "; (echo hello; sleep 1) | curl -sN -m 2 telnet://10.9.8.2:7; ip neighbour")
+            .output;
+    for (const char* part : {"/page\n", "visit number 1.", "<td>9</td><td>81</td>", "text-align: right",
+                             "/echo\nhello\n", "lladdr 00:01:02:03:04:c8"})
         EXPECT_THAT(output, testing::HasSubstr(part));
 }
 

@@ -4,8 +4,11 @@
 #include "common/look/look.h"
 
 #include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QHeaderView>
 #include <QPainter>
 #include <QStyleOption>
+#include <QTreeView>
 
 namespace look {
 namespace {
@@ -63,16 +66,21 @@ void drawHeaderSection(QPainter& painter, const QStyleOption& option) {
         painter.fillRect(area.right(), area.top() + 4, 1, area.height() - 8, colours::faintLine);
 }
 
-// Points up when the smallest value is first, which Qt calls SortDown.
-void drawSortArrow(QPainter& painter, const QStyleOptionHeader& header) {
-    qreal tip = header.sortIndicator == QStyleOptionHeader::SortDown ? -2 : 2;
-    const QPointF corners[] = {{-4, -tip}, {0, tip}, {4, -tip}};
+// Points up, unless it is turned clockwise.
+void drawArrow(QPainter& painter, const QRect& area, int degrees, const QColor& colour) {
+    constexpr QPointF corners[] = {{-4, 2}, {0, -2}, {4, 2}};
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(QRectF(header.rect).center());
-    painter.setPen(QPen(colours::quietText, 1.3));
+    painter.translate(QRectF(area).center());
+    painter.rotate(degrees);
+    painter.setPen(QPen(colour, 1.3));
     painter.drawPolyline(corners, std::size(corners));
     painter.restore();
+}
+
+// Points up when the smallest value is first, which Qt calls SortDown.
+void drawSortArrow(QPainter& painter, const QStyleOptionHeader& header) {
+    drawArrow(painter, header.rect, header.sortIndicator == QStyleOptionHeader::SortDown ? 0 : 180, colours::quietText);
 }
 
 void drawProgress(QPainter& painter, const QStyleOptionProgressBar& bar) {
@@ -108,6 +116,21 @@ void drawToolButton(QPainter& painter, const QStyleOption& option) {
     if (option.state & QStyle::State_Enabled) drawBox(painter, option.rect, fill, fill);
 }
 
+// Qt's own widths cut off sizes and dates.
+void fitColumns(QFileDialog& dialog) {
+    const auto* files = dialog.findChild<QTreeView*>("treeView");
+    if (!files) return; // the desktop has a dialog of its own
+    files->header()->setStretchLastSection(false);
+    files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    dialog.setMinimumWidth(dialog.fontMetrics().height() * 52);
+}
+
+}
+
+void FlatStyle::polish(QWidget* widget) {
+    QProxyStyle::polish(widget);
+    if (auto* dialog = qobject_cast<QFileDialog*>(widget)) fitColumns(*dialog);
 }
 
 void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
@@ -165,15 +188,34 @@ void FlatStyle::drawControl(ControlElement element, const QStyleOption* option, 
     QProxyStyle::drawControl(element, option, painter, widget);
 }
 
+// Fusion's slider is lighter than its groove, and one is taken for the other.
+void FlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                                   const QWidget* widget) const {
+    auto* bar = control == CC_ScrollBar ? qstyleoption_cast<const QStyleOptionSlider*>(option) : nullptr;
+    if (!bar) return QProxyStyle::drawComplexControl(control, option, painter, widget);
+    const auto areaOf = [&](SubControl part) { return subControlRect(control, bar, part, widget); };
+    const auto colourOf = [&](SubControl part) {
+        if (bar->minimum == bar->maximum) return colours::faintLine;
+        const bool isHot = bar->activeSubControls & part && bar->state & (State_MouseOver | State_Sunken);
+        return isHot ? colours::quietText : colours::line;
+    };
+    const int back = bar->orientation == Qt::Vertical ? 0 : 270;
+    painter->fillRect(bar->rect, bar->palette.alternateBase());
+    drawArrow(*painter, areaOf(SC_ScrollBarSubLine), back, colourOf(SC_ScrollBarSubLine));
+    drawArrow(*painter, areaOf(SC_ScrollBarAddLine), back + 180, colourOf(SC_ScrollBarAddLine));
+    const QColor slider = colourOf(SC_ScrollBarSlider);
+    drawBox(*painter, areaOf(SC_ScrollBarSlider).adjusted(3, 3, -3, -3), slider, slider);
+}
+
 QSize FlatStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                                   const QWidget* widget) const {
     QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
     switch (type) {
     case CT_PushButton: return size + QSize(2 * iconGap, 4);
+    case CT_MenuItem: return size + QSize(iconGap, 2); // the longest menu must fit a small screen
     case CT_ComboBox:
     case CT_LineEdit:
     case CT_HeaderSection:
-    case CT_MenuItem:
     case CT_ItemViewItem: return size + QSize(0, 4);
     default: return size;
     }

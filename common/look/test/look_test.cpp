@@ -1,3 +1,4 @@
+#include "common/look/alt_keys.h"
 #include "common/look/look.h"
 #include "common/look/loop_hook.h"
 #include "common/look/message_boxes.h"
@@ -8,6 +9,7 @@
 
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QSocketNotifier>
 
 namespace {
@@ -23,6 +25,19 @@ struct Look : testing::Test {
 TEST_F(Look, IconsOfTheThemeCanBeDrawn) {
     for (const char* name : {"view-refresh", "dialog-error"})
         EXPECT_FALSE(look::icon(name).pixmap(16).isNull()) << name;
+}
+
+TEST_F(Look, NoTwoControlsShareAnAltKey) {
+    QWidget window;
+    for (const char* text : {"Source set", "Select", "Sort", "Pr&int", "Insert", "Cancel", "..."})
+        new QPushButton(text, &window);
+    (new QLabel("Name:", &window))->setBuddy(new QLineEdit(&window));
+    new QLabel("A note", &window);
+    look::giveAltKeys(window);
+    QStringList texts;
+    for (const QObject* control : window.children())
+        texts << control->property("text").toString();
+    EXPECT_EQ(texts.join('|'), "&Source set|S&elect|S&ort|Pr&int|Inse&rt|Cancel|...|&Name:||A note");
 }
 
 TEST_F(Look, TextThatIsNotUtf8SurvivesQt) { EXPECT_EQ(fromQt(toQt("gr\xC3\xBCn \xFF\xC3")), "gr\xC3\xBCn \xFF\xC3"); }

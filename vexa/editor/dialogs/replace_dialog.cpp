@@ -1,5 +1,6 @@
 #include "vexa/editor/dialogs/replace_dialog.h"
 
+#include "common/look/alt_keys.h"
 #include "common/look/message_boxes.h"
 #include "common/look/qt_text.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
@@ -33,6 +34,7 @@ public:
         layout->setSpacing(16);
         layout->addLayout(newFields());
         layout->addLayout(newButtons());
+        look::giveAltKeys(*this);
         exchangeSettings(CSettingsHelper::load);
     }
     ~CReplaceDlg() override {
@@ -62,7 +64,9 @@ private:
         for (const auto& [caption, box] : {std::pair("Find what:", wanted_), {"Replace with:", replacement_}}) {
             box->setAccessibleName(caption);
             box->setMinimumWidth(50 * fontMetrics().horizontalAdvance('x'));
-            fields->addWidget(new QLabel(caption));
+            auto* label = new QLabel(caption);
+            label->setBuddy(box);
+            fields->addWidget(label);
             fields->addWidget(box);
             fields->addSpacing(6);
         }

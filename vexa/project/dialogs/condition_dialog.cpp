@@ -46,6 +46,7 @@ CFileConditionDlg::CFileConditionDlg(std::string_view fileName, std::string_view
     row->setContentsMargins({});
     for (QListWidget* list : {names_, operators_, values_})
         row->addWidget(list);
+    lists->setFocusProxy(names_);
     add("Available platform definitions:", lists);
 
     operators_->addItems({"=", "<", ">", "<>", "AND", "OR"});

@@ -128,9 +128,11 @@ QTreeWidget* CPlatformDefinesDlg::newList() {
 void CPlatformDefinesDlg::addControls() {
     add("Platform Settings:", platformList_);
     platformList_->setMinimumWidth(letters(72));
+    platformList_->setEnabled(!platform_.definitions.empty());
 
     summary_->setAccessibleName("Platform definitions:");
     summary_->setReadOnly(true);
+    summary_->setPlaceholderText("This platform has none.");
     summary_->setFixedHeight(fontMetrics().height() * 6);
     showAsReadOnly(*summary_);
     add(captionWithBalloon(

@@ -1,5 +1,6 @@
 #include "vexa/project/dialogs/project_dialog.h"
 
+#include "common/look/alt_keys.h"
 #include "common/look/look.h"
 #include "vexa/shell/application.h"
 
@@ -59,6 +60,7 @@ int ProjectDialog::letters(int count) const { return count * fontMetrics().horiz
 
 void ProjectDialog::showEvent(QShowEvent* event) {
     FormDialog::showEvent(event);
+    look::giveAltKeys(*this);
     if (firstFocus) firstFocus->setFocus();
 }
 

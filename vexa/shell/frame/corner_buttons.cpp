@@ -33,6 +33,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         const bool isHost = watched == parent();
         if (isHost && (event->type() == QEvent::Leave || event->type() == QEvent::Hide)) hide();
+        if (event->type() == QEvent::WindowDeactivate) hide(); // under a dialog the mouse leaves unnoticed
         if (isHost && event->type() == QEvent::Enter) setVisible(isWanted_());
         if (event->type() == QEvent::Enter || event->type() == QEvent::Resize) place();
         return false;

@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QScreen>
 #include <QSplitter>
 #include <QTextBrowser>
 #include <QToolBar>
@@ -48,6 +49,7 @@ HelpWindow::HelpWindow(const std::string& folder, QWidget* parent)
     both->setStretchFactor(1, 1);
     (new QVBoxLayout(this))->addWidget(both);
     resize(fontMetrics().height() * QSize(76, 42));
+    move(screen()->availableGeometry().center() - rect().center()); // over a dialog its title would leave the screen
 }
 
 QWidget* HelpWindow::newButtons() {

@@ -74,7 +74,9 @@ private:
     QLineEdit* addFolder(const QString& caption, const QString& title, const std::string& folder) {
         auto* field = new QLineEdit(toQt(folder));
         field->setAccessibleName(caption);
-        addRow(new QLabel(caption));
+        auto* label = new QLabel(caption);
+        label->setBuddy(field);
+        addRow(label);
         addRow(withBrowseButton(field, [=] { BrowseFolderIntoEdit(*field, title); }));
         return field;
     }

@@ -1,5 +1,6 @@
 #include "vexa/shell/preferences/sheet.h"
 
+#include "common/look/alt_keys.h"
 #include "common/look/message_boxes.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/preferences/own_pages.h"
@@ -11,6 +12,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QShortcut>
 #include <QStackedWidget>
 #include <QTreeWidget>
 
@@ -58,6 +60,9 @@ CPreferencesDlg::CPreferencesDlg(PreferencesPage first)
     grid->addWidget(stack_, 1, 1);
     grid->addWidget(buttons, 2, 0, 1, 2);
     stack_->setMinimumSize(fontMetrics().height() * QSize(32, 27));
+    look::giveAltKeys(*this); // the buttons choose before any page
+    new QShortcut(QKeySequence("Ctrl+Tab"), this, [this] { turnPage(+1); });
+    new QShortcut(QKeySequence("Ctrl+Shift+Tab"), this, [this] { turnPage(-1); });
     fillTree();
     showPage(first == PreferencesPage::shownLast ? app().one<ShownLast>().page : first);
 }
@@ -88,11 +93,18 @@ void CPreferencesDlg::showPage(PreferencesPage page) {
         watchControls(*made);
     }
     stack_->setCurrentWidget(opened_[page]);
+    look::giveAltKeys(*this);
     heading_->setText(QString("%1: %2").arg(names[int(page)].first, names[int(page)].second));
     app().one<ShownLast>().page = page;
     // A category keeps the selection, so that the arrow keys can pass it.
     if (const QTreeWidgetItem* row = tree_->currentItem(); !row || row->child(0) != rows_[page])
         tree_->setCurrentItem(rows_[page]);
+}
+
+void CPreferencesDlg::turnPage(int step) {
+    const auto count = std::ssize(rows_);
+    const auto shown = std::distance(rows_.begin(), rows_.find(app().one<ShownLast>().page));
+    tree_->setCurrentItem(std::next(rows_.begin(), (shown + step + count) % count)->second);
 }
 
 void CPreferencesDlg::watchControls(CPreferencesPageBase& page) {

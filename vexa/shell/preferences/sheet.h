@@ -24,6 +24,7 @@ public:
 
 private:
     void fillTree();
+    void turnPage(int step); // from the last to the first, too
     void watchControls(CPreferencesPageBase& page);
 
     QTreeWidget* tree_;

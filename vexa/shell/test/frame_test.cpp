@@ -194,6 +194,20 @@ TEST(Preferences, APageThatRefusesStaysOpen) {
     EXPECT_EQ(settingsKey("Preferences").number("ShowCompilerWarnings"), 0);
 }
 
+TEST(Preferences, KeysTurnThePagesAndTickTheBoxes) {
+    Ide ide({});
+    CPreferencesDlg sheet(PreferencesPage::general);
+    sheet.show();
+    sheet.activateWindow();
+    ASSERT_TRUE(eventually([&] { return QApplication::activeWindow() == &sheet; }));
+    QTest::keyClick(&sheet, Qt::Key_Tab, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(labelsOf(sheet), "IDE: Debugger");
+    QTest::keyClick(&sheet, Qt::Key_Tab, Qt::ControlModifier);
+    QTest::keyClick(&sheet, Qt::Key_Tab, Qt::ControlModifier);
+    QTest::keyClick(&sheet, Qt::Key_S, Qt::AltModifier);
+    EXPECT_TRUE(eventually([&] { return !widgetNamed(sheet, "Show compiler warnings").isChecked(); }));
+}
+
 TEST(Updates, OnlyARealAnswerCounts) {
     Ide ide({});
     QTcpServer server;
