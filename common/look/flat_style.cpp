@@ -116,13 +116,15 @@ void drawToolButton(QPainter& painter, const QStyleOption& option) {
     if (option.state & QStyle::State_Enabled) drawBox(painter, option.rect, fill, fill);
 }
 
-// Qt's own widths cut off sizes and dates.
+// Qt's own widths cut off sizes and dates, and the desktop takes our files for those of other programs.
 void fitColumns(QFileDialog& dialog) {
     const auto* files = dialog.findChild<QTreeView*>("treeView");
     if (!files) return; // the desktop has a dialog of its own
+    constexpr int nameColumn = 0, typeColumn = 2;
+    files->header()->hideSection(typeColumn);
     files->header()->setStretchLastSection(false);
     files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    files->header()->setSectionResizeMode(nameColumn, QHeaderView::Stretch);
     dialog.setMinimumWidth(dialog.fontMetrics().height() * 52);
 }
 
