@@ -105,8 +105,8 @@ void drawTab(QPainter& painter, const QStyleOptionTab& tab) {
 void drawTabCloser(QPainter& painter, const QStyleOption& option) {
     const bool isHot = option.state & (QStyle::State_Raised | QStyle::State_Sunken);
     if (isHot) drawBox(painter, option.rect.adjusted(1, 1, -1, -1), colours::faintLine, colours::faintLine);
-    if (isHot || option.state & QStyle::State_Selected)
-        glyph(Glyph::close).paint(&painter, option.rect.adjusted(3, 3, -3, -3));
+    static const QIcon cross = glyph(Glyph::close); // each new one would leave its picture in Qt's cache
+    if (isHot || option.state & QStyle::State_Selected) cross.paint(&painter, option.rect.adjusted(3, 3, -3, -3));
 }
 
 void drawToolButton(QPainter& painter, const QStyleOption& option) {
