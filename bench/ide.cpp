@@ -107,7 +107,7 @@ void changeTheSource() { pressOnLine(1, "Space"); }
 void runAfterAChange(benchmark::State& state) {
     Demo demo(allRooms());
     Ide::open(demo.ide.copyOf("samples/counter"));
-    app().project->setTargetAddress(demo.address());
+    app().project->setTargetAddress(demo.simulator.mac());
     app().projects->setDebugMode(true);
     for (auto _ : state) {
         changeTheSource();

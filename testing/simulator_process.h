@@ -39,6 +39,7 @@ public:
         files::knownFolder(files::KnownFolder::temporary) + "simulator-home-" + std::to_string(getpid()) + "/";
     std::string storage(const std::string& name) const { return home + "Documents/KvOS Simulator/kvos/" + name; }
     std::string address; // "_[2.66.172.17.0.2]", to begin commands with
+    std::string mac() const { return address.substr(2, address.size() - 3); }
 
     // Returns when the device answers.
     void start() {
@@ -56,6 +57,14 @@ public:
     void kill() {
         process_->stop();
         process_->wait();
+    }
+
+    // Runs `launch` as this simulator's user; a failure is thrown.
+    void launch(std::vector<std::string> arguments) const {
+        arguments.insert(arguments.begin(),
+                         {"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=" + home, programPath("launch")});
+        if (const process::Result result = process::run(arguments); result.exitCode)
+            throw std::runtime_error(result.output);
     }
 
     // The exit code after a SIGTERM.

@@ -30,13 +30,9 @@ protected:
         mac = protocol::macText(protocol::parseReply(simulator->address.substr(1))->address);
         launch(ProjectCopy("samples/lamps"), options);
     }
-    void launch(const ProjectCopy& project, const std::vector<std::string>& options = {}) {
-        std::vector<std::string> command{"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=" + simulator->home,
-                                         programPath("launch")};
-        command.insert(command.end(), options.begin(), options.end());
-        command.push_back(built(project));
-        process::Result result = process::run(command);
-        ASSERT_EQ(result.exitCode, 0) << result.output;
+    void launch(const ProjectCopy& project, std::vector<std::string> options = {}) {
+        options.push_back(built(project));
+        simulator->launch(options);
     }
     void expectRestart() {
         dialogs.expect("Device Explorer", [this](QWidget& dialog) {

@@ -50,8 +50,7 @@ public:
             const std::string project = ide.copyOf(std::string("samples/") + sample);
             std::string text = files::readText(project);
             text.replace(text.find("debug=off"), 9, "debug=on");
-            text += "[address1]\nplatform=simulator\ntransport=UDP\naddress=" +
-                    simulator.address.substr(2, simulator.address.size() - 3) + "\n";
+            text += "[address1]\nplatform=simulator\ntransport=UDP\naddress=" + simulator.mac() + "\n";
             files::replace(project, text);
             projects_.push_back(project);
             for (const std::string& name : files::list(path::folderOf(project), "*.*"))

@@ -29,7 +29,7 @@ struct Sign : Story {
         files::append(ide.home / "sign/main.kbs", inkCounter);
         files::replace(file, text::replaceAll(files::readText(file), "debug=off", "debug=on"));
         if (!Ide::open(file)) throw std::runtime_error("The project did not open.");
-        app().project->setTargetAddress(address());
+        app().project->setTargetAddress(simulator.mac());
         return dynamic_cast<CXTextDoc&>(*app().documents.GetActiveDocument());
     }
     static int64_t inkAfterTyping(CXTextDoc& form, const char* key) {

@@ -53,9 +53,7 @@ TEST_F(Pages, ARequestStopsInThePageAndItsAnswerHasTheChangedValue) {
     pressOnLine(5, "F9");
     press("F7");
     ASSERT_TRUE(Ide::waitFor(State::built)) << output();
-    const process::Result launched = process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=" + simulator.home,
-                                                   programPath("launch"), "--network", app().project->imagePath()});
-    ASSERT_EQ(launched.exitCode, 0) << launched.output;
+    simulator.launch({"--network", app().project->imagePath()});
     dialogs.expect("Device Explorer", selectFirstDevice); // on the cable it has another address
     Ide::run(Command::selectTarget);
     press("F5");

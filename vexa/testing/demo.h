@@ -87,7 +87,7 @@ struct Demo {
 
     // A new project whose target is the simulator, with its first file in the editor.
     void open(const Sources& sources) {
-        project = ide.newProject(sources, address());
+        project = ide.newProject(sources, simulator.mac());
         if (!Ide::open(project) || !app().documents.OpenDocumentByPath(sources.at(0).first))
             throw std::runtime_error("The project did not open.");
         activateFrame();
@@ -101,8 +101,6 @@ struct Demo {
         if (lineAfter(Command::run) != line)
             throw std::runtime_error("The program did not stop there: " + testing::PrintToString(ide.user.heard));
     }
-
-    std::string address() const { return simulator.address.substr(2, simulator.address.size() - 3); }
 
     SimulatorProcess simulator;
     Ide ide;

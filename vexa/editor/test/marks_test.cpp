@@ -114,7 +114,7 @@ TEST_F(Marks, ShowWhatTheBrowserFindsInUnsavedText) {
 TEST_F(Marks, FollowTheProgram) {
     const SimulatorProcess simulator;
     open({{"main.kbs", "Dim n As Word\nSub on_sys_init()\n' from here\nn = 1\nn = 2\nn = 3\nn = 4\nEnd Sub\n"}},
-         simulator.address.substr(2, simulator.address.size() - 3));
+         simulator.mac());
     ide.run(Command::build);
     ASSERT_TRUE(ide.waitFor(State::built));
     QTest::mouseClick(editor().viewport(), Qt::LeftButton, {}, {5, editor().TextHeight() * 2 + 3});

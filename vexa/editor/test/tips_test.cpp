@@ -40,7 +40,7 @@ class Tips : public Assisting {
 protected:
     void runTo(const std::string& name, const std::string& source, std::string_view line) {
         simulator.emplace();
-        open({{name, source}}, simulator->address.substr(2, simulator->address.size() - 3));
+        open({{name, source}}, simulator->mac());
         editor().MoveCaret(positionOf(line));
         ide.run(Command::toggleBreakpoint);
         ide.run(Command::run);

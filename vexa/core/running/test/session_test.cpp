@@ -54,7 +54,7 @@ protected:
         files::replace(folder / "demo.kpr", "[project]\nplatform=simulator\nname=demo\ndebug=on\noutput=demo.kpc\n"
                                             "[file1]\npath=main.kbs\ntype=basic\n");
         com::check(project.plix->Load(Bstr(folder / "demo.kpr")));
-        project.setTargetAddress(simulator.address.substr(2, simulator.address.size() - 3));
+        project.setTargetAddress(simulator.mac());
         main = project.FindItem("main.kbs");
         core.output = this;
         core.project = &project;
