@@ -8,6 +8,7 @@
 #include "testing/widgets.h"
 
 #include <QLineEdit>
+#include <QMainWindow>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QSocketNotifier>
@@ -89,6 +90,13 @@ TEST_F(Look, ThePasswordIsMaskedAndTypingReplacesIt) {
     EXPECT_EQ(dialog.exec(), QDialog::Accepted);
     EXPECT_EQ(dialog.password(), "s3cret");
     EXPECT_TRUE(dialog.shallSave());
+}
+
+TEST_F(Look, AMessageHasAnOwnerWhileNoWindowIsActive) {
+    QMainWindow window;
+    window.show();
+    QApplication::setActiveWindow(nullptr);
+    EXPECT_EQ(look::frontWindow(), &window);
 }
 
 }
