@@ -54,6 +54,7 @@ HelpWindow::HelpWindow(const std::string& folder, QWidget* parent)
 
 QWidget* HelpWindow::newButtons() {
     auto* bar = new QToolBar;
+    bar->setIconSize({22, 22});
     QAction* back =
         bar->addAction(look::icon("go-previous"), "Back", QKeySequence::Back, page_, &QTextBrowser::backward);
     QAction* forward =
