@@ -145,7 +145,9 @@ private:
     void writeOutside(const std::string& file, const std::optional<std::string>& content) {
         witness.look();
         content ? files::replace(file, *content) : files::remove(file);
-        if (!file.ends_with(".kpr")) witness.changedOutside(file);
+        const bool isWrittenWithoutDocument =
+            file.ends_with(".kpr") || file.ends_with(".kprusr") || file.ends_with(".kpc");
+        if (!isWrittenWithoutDocument) witness.changedOutside(file);
     }
 
     // For once with some patience.
