@@ -55,7 +55,7 @@ Ref<IPlixItem> createItem(const ItemRecord& record) {
     com::check(item->put_RelativePath(Bstr(record.path)));
     if (!record.format.empty()) com::check(item->put_Format(Bstr(record.format)));
     if (!record.condition.empty()) com::check(item->put_Condition(Bstr(record.condition)));
-    com::check(item->put_IsLocked(variantBool(record.isLocked || com::get(*item, &IPlixItem::get_IsLibraryItem))));
+    com::check(item->put_IsLocked(variantBool(record.isLocked || isLibraryItem(*item))));
     return item;
 }
 
@@ -134,7 +134,7 @@ bool RenameItem(IPlixItem& item, const std::string& newName) {
     const auto cannot = [&](std::string_view why) {
         return refuse(text::format("Unable to rename '%s'\n%s", oldName, why));
     };
-    if (com::get(item, &IPlixItem::get_IsLibraryItem)) return cannot("Other projects use the source library, too.");
+    if (isLibraryItem(item)) return cannot("Other projects use the source library, too.");
     if (std::ranges::any_of(newName, path::isSeparator)) return cannot(errors::message(errors::invalidName));
     if (const auto twin = app().project->FindItem(newName); twin && twin.get() != &item) return refuseTwin(newName);
     if (files::exists(newPath) && files::resolve(newPath) != oldPath)

@@ -8,7 +8,6 @@
 #include "vexa/shell/help/help.h"
 #include "vexa/shell/widgets/folder_dialog.h"
 
-#include <QDir>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
@@ -39,9 +38,8 @@ void rememberLocation(const std::string& location) {
 }
 
 // "~/work", "lamps", "/srv/projects"
-std::string fullLocation(QString typed) {
-    if (typed == "~" || typed.startsWith("~/")) typed.replace(0, 1, QDir::homePath());
-    return CPlatformPaths::asFolder(path::full(fromQt(typed), projectsFolder()));
+std::string fullLocation(const QLineEdit& field) {
+    return CPlatformPaths::asFolder(path::full(typedPath(field), projectsFolder()));
 }
 
 }
@@ -139,7 +137,7 @@ bool CNewProjectDlg::takeInput() {
         return refuse(name_);
     }
     project_.source = templates_[size_t(templateList_->currentRow())];
-    project_.location = fullLocation(location_->text());
+    project_.location = fullLocation(*location_);
     project_.platform = platform_->GetSelectedName();
     project_.librarySet = librarySet_->GetSelectedName();
     project_.addresses[project_.transport] = fromQt(address_->text());

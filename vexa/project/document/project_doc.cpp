@@ -143,7 +143,7 @@ void CProjectDoc::changeLibrarySet(const std::string& name) {
     com::check(file_->put_SrcLibVersion(Bstr(name)));
     bool areAllThere = true;
     for (const Ref<IPlixItem>& item : items()) {
-        if (com::get(*item, &IPlixItem::get_IsLibraryItem)) {
+        if (isLibraryItem(*item)) {
             unregisterSource(*item);
             registerSource(*app().browser, *item);
             areAllThere &= files::isFile(fullPathOf(*item));

@@ -2,14 +2,14 @@
 
 #include "system/properties.h"
 #include "system/text.h"
+#include "vexa/core/open_project.h"
 
 namespace vexa {
 
 namespace {
 
 std::string keyOf(IPlixItem& item) {
-    return (com::get(item, &IPlixItem::get_IsLibraryItem) ? "library:" : "project:") +
-           text::lower(com::get(item, &IPlixItem::get_RelativePath));
+    return (isLibraryItem(item) ? "library:" : "project:") + text::lower(com::get(item, &IPlixItem::get_RelativePath));
 }
 
 void copyBreakpoints(IPlixSourceItem* from, IPlixSourceItem& to) {

@@ -3,6 +3,7 @@
 #include "system/files.h"
 #include "system/ini.h"
 #include "system/path.h"
+#include "vexa/core/file_names.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -31,15 +32,13 @@ void listContent(const std::string& root, const std::string& folder, std::vector
     }
 }
 
-bool mayOverwrite(const NewProject& project, const std::vector<std::string>& entries, User& user) {
+bool mayReplaceFiles(const NewProject& project, const std::vector<std::string>& entries, User& user) {
     if (files::exists(project.projectFile()))
         return user.ask(
             text::format("Project '%s' already exists.\nDo you wish to overwrite it?", project.projectFile()),
             User::Buttons::yesNo);
     for (const std::string& entry : entries)
-        if (files::isFile(project.folder() + entry))
-            return user.ask(text::format("'%s' already exists. Overwrite?", project.folder() + entry),
-                            User::Buttons::yesNo);
+        if (files::isFile(project.folder() + entry)) return mayOverwrite(user, project.folder() + entry);
     return true;
 }
 
@@ -122,7 +121,7 @@ Creation createProject(const NewProject& project, User& user) {
     std::vector<std::string> entries;
     listContent(source, "", entries);
     std::erase(entries, path::fileNameOf(project.source.projectFile));
-    if (!mayOverwrite(project, entries, user)) return Creation::declined;
+    if (!mayReplaceFiles(project, entries, user)) return Creation::declined;
 
     Changes changes;
     std::string target = project.folder();

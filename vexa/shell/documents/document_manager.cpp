@@ -186,7 +186,7 @@ bool CVexaDocManager::ReopenLibraryDocuments() {
     bool areAllOpen = true;
     for (CVexaDocument* document : all()) {
         const Ref<IPlixItem> item = &document->item();
-        if (com::get(*item, &IPlixItem::get_IsLibraryItem)) areAllOpen &= close(*document) && openBehind(*item);
+        if (isLibraryItem(*item)) areAllOpen &= close(*document) && openBehind(*item);
     }
     if (wasActive) OpenItem(*wasActive);
     return areAllOpen;

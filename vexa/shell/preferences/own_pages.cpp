@@ -60,7 +60,7 @@ public:
     }
 
     bool apply() override {
-        const std::string projects = fromQt(projects_->text()), platforms = fromQt(platforms_->text());
+        const std::string projects = typedPath(*projects_), platforms = typedPath(*platforms_);
         if (!isUsableFolder(projects, "My Projects") || !isUsableFolder(platforms, "Platforms")) return false;
         applyPlatforms(CPlatformPaths::asFolder(platforms));
         settings_.ProjectsPath = CPlatformPaths::asFolder(projects);
@@ -139,7 +139,7 @@ public:
     bool apply() override {
         if (writes_->isChecked() && path_->text().isEmpty()) return refuse("Path for debug trace file cannot be empty");
         app().preferences.CanUseDebugTraceFile = writes_->isChecked();
-        if (writes_->isChecked()) app().preferences.DebugTraceFilePath = fromQt(path_->text());
+        if (writes_->isChecked()) app().preferences.DebugTraceFilePath = typedPath(*path_);
         return true;
     }
 

@@ -1,8 +1,10 @@
 #include "vexa/shell/frame/document_area.h"
 #include "vexa/shell/help/help.h"
 #include "vexa/shell/preferences/sheet.h"
+#include "vexa/shell/widgets/history_box.h"
 #include "vexa/testing/ide.h"
 
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMenuBar>
 #include <QTabWidget>
@@ -194,6 +196,26 @@ TEST(Preferences, APageThatRefusesStaysOpen) {
     EXPECT_EQ(settingsKey("Preferences").number("ShowCompilerWarnings"), 0);
 }
 
+TEST(Preferences, PathsMayBeginAtTheHomeFolder) {
+    Ide ide({});
+    CPreferencesDlg sheet(PreferencesPage::general);
+    sheet.show();
+    widgetNamed<QLineEdit>(sheet, "Default User Project Location:").setText("~/my/work");
+    QLineEdit& platforms = widgetNamed<QLineEdit>(sheet, "Platforms Location:");
+    platforms.setText("/dev/null/platforms");
+    EXPECT_FALSE(sheet.apply());
+    EXPECT_THAT(ide.user.heard, ElementsAre("The path for \"Platforms\" seems to be invalid."));
+    platforms.setText("~");
+    sheet.showPage(PreferencesPage::debugger);
+    click(sheet, "Write debug prints to file:");
+    widgetNamed<QLineEdit>(sheet, "File").setText("~/prints");
+    EXPECT_TRUE(sheet.apply());
+    EXPECT_TRUE(files::isFolder(ide.home / "my/work"));
+    EXPECT_EQ(app().preferences.ProjectsPath, ide.home / "my/work/");
+    EXPECT_EQ(app().preferences.platforms.GetCurrent(), ide.home / "");
+    EXPECT_EQ(app().preferences.DebugTraceFilePath, ide.home / "prints");
+}
+
 TEST(Preferences, KeysTurnThePagesAndTickTheBoxes) {
     Ide ide({});
     CPreferencesDlg sheet(PreferencesPage::general);
@@ -206,6 +228,29 @@ TEST(Preferences, KeysTurnThePagesAndTickTheBoxes) {
     QTest::keyClick(&sheet, Qt::Key_Tab, Qt::ControlModifier);
     QTest::keyClick(&sheet, Qt::Key_S, Qt::AltModifier);
     EXPECT_TRUE(eventually([&] { return !widgetNamed(sheet, "Show compiler warnings").isChecked(); }));
+}
+
+TEST(HistoryBox, RemembersTheNewestTwentyAndItsText) {
+    Ide ide({});
+    CUniqueComboBox box;
+    for (int number = 1; number <= 25; ++number)
+        box.AddToHistory(QString::number(number));
+    for (const char* text : {"x", "X", "", "10"}) {
+        box.setEditText(text);
+        box.AddCurrentText();
+    }
+    box.SaveHistory("Section", "key");
+    box.setEditText("never entered");
+    box.SaveHistory("Section", "key");
+    EXPECT_EQ(settingsKey("Section").text("key_0"), "X");
+    EXPECT_EQ(settingsKey("Section").text("key_19"), "8");
+    EXPECT_FALSE(settingsKey("Section").text("key_20"));
+
+    settingsKey("Section").removeValue("key_3");
+    CUniqueComboBox next;
+    next.LoadHistory("Section", "key");
+    EXPECT_EQ(next.count(), 3);
+    EXPECT_EQ(next.currentText(), "10");
 }
 
 TEST(Updates, OnlyARealAnswerCounts) {

@@ -1,11 +1,19 @@
 #include "vexa/shell/widgets/folder_dialog.h"
 
+#include "common/look/qt_text.h"
+
 #include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QToolButton>
 
 namespace vexa {
+
+std::string typedPath(const QLineEdit& field) {
+    QString typed = field.text();
+    if (typed == "~" || typed.startsWith("~/")) typed.replace(0, 1, QDir::homePath());
+    return fromQt(typed);
+}
 
 // A folder that is yet to be made stands for the nearest one above it.
 static QString existingPartOf(QString folder) {
@@ -15,7 +23,8 @@ static QString existingPartOf(QString folder) {
 }
 
 void BrowseFolderIntoEdit(QLineEdit& field, const QString& title) {
-    const QString folder = QFileDialog::getExistingDirectory(field.window(), title, existingPartOf(field.text()));
+    const QString folder =
+        QFileDialog::getExistingDirectory(field.window(), title, existingPartOf(toQt(typedPath(field))));
     if (!folder.isEmpty()) field.setText(folder);
 }
 
