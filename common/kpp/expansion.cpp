@@ -111,6 +111,8 @@ void CMacroProcessor::CMacroInstance::Substitute(const TToken& token, bool strin
             AppendCopy(piece, given);
     }
     use_.tokensMade += std::max<size_t>(piece.GetCount(), 1); // an empty argument takes time too
+    for (const TToken& made : piece)                          // literals are joined later on
+        if (made.code == tokenLiteral) CountText(made.text.GetLength());
 }
 
 // "p + q"

@@ -84,6 +84,8 @@ TEST(Macros, ExpansionHasLimits) {
     EXPECT_EQ(preprocess("#define f(a) f(a + 1)\nf(1)"), loop);
     EXPECT_EQ(preprocess("#define f(a) f(a##a)\nf(x)"), loop);
     EXPECT_EQ(preprocess("#define f(a) f(#a a)\nf(x)"), loop);
+    EXPECT_TRUE(preprocess("#define f(a) a a\n" + repeated("f(", 8) + '"' + std::string(60'000, 'x') + "\"))))))))") ==
+                loop);
     EXPECT_EQ(preprocess("#define f(a) a\n" + nested(256)), "1");
     EXPECT_EQ(preprocess("#define f(a) a\n" + nested(257)), loop);
 }
