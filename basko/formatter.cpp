@@ -1,5 +1,6 @@
 #include "basko/formatter.h"
 
+#include "common/model/kinds.h"
 #include "common/model/lists.h"
 #include "system/text.h"
 
@@ -19,15 +20,13 @@ constexpr kpp::TVocabulary vocabulary{
     .valueFormat = 0,
 };
 
-EKvType kindOf(IKvType* type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
-
 }
 
 const kpp::TVocabulary& CFormatter::Vocabulary() const { return vocabulary; }
 
 std::string CFormatter::FormatTypeText(IKvType* type, std::string_view name, LONG format) const {
     if (!type) return FormatKeyword("void", format);
-    switch (kindOf(type)) {
+    switch (KindOf(type)) {
     case EKvType_Pointer:
     case EKvType_Reference: return FormatByrefType(*FaceOf<IKvPointerType>(type), name, format);
     case EKvType_Array:
@@ -44,7 +43,7 @@ std::string CFormatter::FormatAsPrefix(std::string_view name, LONG format) {
 
 // What stands behind "as".
 std::string CFormatter::FormatBareType(IKvType& type, LONG format) const {
-    switch (const EKvType kind = kindOf(&type)) {
+    switch (const EKvType kind = KindOf(&type)) {
     case EKvType_String: return FormatStringType(*FaceOf<IKvStringType>(&type), format);
     case EKvType_BitField: return "bitfield";
     case EKvType_Enum:
@@ -90,7 +89,7 @@ std::string CFormatter::FormatPropertyType(IKvPropertyType& type, std::string_vi
 // function area(w as word, h as word) as long, or without a declaration function (word, word) as long
 std::string CFormatter::FormatFunction(IKvFunctionType& type, IKvFunctionDecl* decl, LONG format, LONG hiArg) const {
     const Ref<IKvType> result = com::get(type, &IKvFunctionType::get_ReturnType);
-    const bool hasResult = kindOf(result.get()) != EKvType_Void;
+    const bool hasResult = KindOf(result) != EKvType_Void;
     const bool isSyscall = com::get(type, &IKvFunctionType::get_Convention) == EKvCallConv_Syscall;
     const Ref<IKvSrcItem> function = decl ? com::get(*decl, &IKvDecl::get_SrcItem) : nullptr;
 
@@ -138,7 +137,7 @@ std::string CFormatter::FormatTypeItem(IKvType* type, std::string_view name, con
 std::string CFormatter::FormatConstItem(IKvConstItem& item, std::string_view name, LONG format) const {
     const std::string head = text::format("%s %s", FormatKeyword("const", format), name);
     const Ref<IKvValue> value = com::get(item, &IKvConstItem::get_Value);
-    const bool hasValue = value && kindOf(com::get(*value, &IKvValue::get_Type).get()) != EKvType_Void;
+    const bool hasValue = value && KindOf(com::get(*value, &IKvValue::get_Type)) != EKvType_Void;
     return hasValue ? head + " = " + FormatValueText(*value, format) : head;
 }
 

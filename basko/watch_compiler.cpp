@@ -140,7 +140,7 @@ private:
     void PushConst() {
         const TToken token = Take();
         const Ref<IKvValue> value =
-            IsTruth(token) ? kpp::MakeWatchTruth(types_, token.integer) : kpp::MakeWatchConstant(types_, token);
+            token.IsTruth() ? kpp::MakeWatchTruth(types_, token.integer) : kpp::MakeWatchConstant(types_, token);
         if (!value) ReportSyntaxError("unexpected token");
         com::check(program_.AddPushConst(value.get()));
     }

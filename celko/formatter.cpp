@@ -1,5 +1,6 @@
 #include "celko/formatter.h"
 
+#include "common/model/kinds.h"
 #include "common/model/lists.h"
 #include "system/text.h"
 
@@ -22,8 +23,6 @@ constexpr kpp::TVocabulary vocabulary{
 
 constexpr const char* indent = "&nbsp;&nbsp;&nbsp;&nbsp;";
 
-EKvType kindOf(IKvType* type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
-
 std::string withName(const std::string& type, std::string_view name) {
     return name.empty() ? type : text::format("%s %s", type, name);
 }
@@ -39,7 +38,7 @@ std::string CFormatter::FormatName(const std::string& name, LONG format) const {
 }
 
 std::string CFormatter::FormatTypeText(IKvType* type, std::string_view name, LONG format) const {
-    switch (const EKvType kind = kindOf(type)) {
+    switch (const EKvType kind = KindOf(type)) {
     case EKvType_String: return withName(FormatStringType(*FaceOf<IKvStringType>(type), format), name);
     case EKvType_Pointer:
     case EKvType_Reference: {
@@ -85,7 +84,7 @@ std::string CFormatter::FormatBitFieldType(IKvBitFieldType& type, std::string_vi
 
 // struct Point
 std::string CFormatter::FormatNamedType(IKvNamedType& type, LONG format) const {
-    return withName(FormatSimpleTypeText(kindOf(&type), format),
+    return withName(FormatSimpleTypeText(KindOf(&type), format),
                     FormatName(com::get(type, &IKvNamedType::get_Name), format));
 }
 

@@ -19,8 +19,6 @@ LONG Database::toLong(const Ref<IKvValue>& value) const {
     return com::call(*moves, &IKvMoveMgr::CastValueToLong, value.get());
 }
 
-EKvType kindOf(const Ref<IKvType>& type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
-
 Ref<IKvType> modified(const Ref<IKvType>& type, LONG flags) { return com::call(*type, &IKvType::Modify, flags); }
 
 Ref<IKvType> targetOf(const Ref<IKvType>& pointerOrReference) {

@@ -1,9 +1,8 @@
 #pragma once
 // The program database, and short ways to ask about its types and values. Failures are thrown.
 
+#include "common/model/kinds.h"
 #include "common/model/methods.h"
-#include "interfaces/modra.h"
-#include "system/calls.h"
 #include "system/properties.h"
 
 namespace wexo {
@@ -29,10 +28,9 @@ template <class... Values> [[noreturn]] void refuse(std::string_view format, con
     ThrowError(errors::invalidData, format, values...);
 }
 
-EKvType kindOf(const Ref<IKvType>& type); // Void for none
 Ref<IKvType> modified(const Ref<IKvType>& type, LONG flags);
 Ref<IKvType> targetOf(const Ref<IKvType>& pointerOrReference);
-inline bool isReference(const Ref<IKvType>& type) { return kindOf(type) == EKvType_Reference; }
+inline bool isReference(const Ref<IKvType>& type) { return KindOf(type) == EKvType_Reference; }
 inline ULONG_PTR sizeOf(const Ref<IKvType>& type) { return com::get(*type, &IKvType::get_Size); }
 inline Ref<IKvType> typeOf(const Ref<IKvValue>& value) { return com::get(*value, &IKvValue::get_Type); }
 

@@ -76,7 +76,7 @@ Ref<IKvValue> Evaluation::asText(const Ref<IKvValue>& value) const {
 Read Evaluation::startRead(WatchValue value, const Ref<IKvType>& type) {
     value.constant = com::make<CKvValue>(type.get(), nullptr);
     stack_.push_back(std::move(value));
-    return {stack_.back().address, sizeOf(type), kindOf(type) == EKvType_String, {}};
+    return {stack_.back().address, sizeOf(type), KindOf(type) == EKvType_String, {}};
 }
 
 Read Evaluation::startPropertyRead(const WatchInstr& instruction) {

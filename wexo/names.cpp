@@ -39,7 +39,7 @@ WatchValue Names::identifier(const Bstr& name) const {
     std::optional<WatchValue> value = declared(name);
     if (!value) value = enumeratorOrType(name);
     if (!value) refuse("identifier '%S' not found", name.view());
-    if (isForeign(kindOf(value->type)))
+    if (isForeign(KindOf(value->type)))
         throw IncompatibleLanguage(HRESULT_FROM_WIN32(errors::invalidData),
                                    text::formatWide("type of identifier '%S' not supported in Kavor %s", name.view(),
                                                     isBasic() ? "BASIC" : "C"));
@@ -61,7 +61,7 @@ std::optional<WatchValue> Names::enumeratorOrType(const Bstr& name) const {
         if (const Ref<IKvNamedType> named = type.as<IKvNamedType>(); named && isNamed(*named, name)) {
             const WatchValue value{
                 .kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)};
-            if (!isForeign(kindOf(type))) return value;
+            if (!isForeign(KindOf(type))) return value;
             foreign = value;
         }
         if (const Ref<IKvEnumType> enumeration = type.as<IKvEnumType>())

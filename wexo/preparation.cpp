@@ -22,7 +22,7 @@ struct Operand : WatchValue {
     Ref<IKvType> valueType() const {
         return type ? modified(type, EKvModifyType_GetProperty | EKvModifyType_Dereference) : nullptr;
     }
-    EKvType valueKind() const { return kindOf(valueType()); }
+    EKvType valueKind() const { return KindOf(valueType()); }
 
     Instructions code;
 };
@@ -226,7 +226,7 @@ Operand Preparation::addressOf(Operand operand) const {
 }
 
 Operand Preparation::indirection(Operand pointer) const {
-    if (pointer.is(EKvWatchValue_Const) && kindOf(pointer.type) != EKvType_Pointer)
+    if (pointer.is(EKvWatchValue_Const) && KindOf(pointer.type) != EKvType_Pointer)
         refuse("invalid argument type for indir operator");
     const Ref<IKvType> target = targetOf(pointer.valueType());
     if (pointer.is(EKvWatchValue_Type)) return WatchValue::ofType(target);
@@ -252,7 +252,7 @@ Operand Preparation::binary(EKvBinOp op, Operand left, Operand right) const {
 
 Operand Preparation::arithmetic(EKvBinOp op, IKvBinaryOperator& selected, Operand left, Operand right) const {
     const Ref<IKvType> type = com::call(selected, &IKvBinaryOperator::GetResultType, left.type.get(), right.type.get());
-    if (kindOf(type) == EKvType_Pointer) left = decayed(std::move(left)), right = decayed(std::move(right));
+    if (KindOf(type) == EKvType_Pointer) left = decayed(std::move(left)), right = decayed(std::move(right));
     if (!left.is(EKvWatchValue_Const) || !right.is(EKvWatchValue_Const))
         return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Binary, .type = type, .op = op}};
 

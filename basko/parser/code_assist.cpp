@@ -25,18 +25,6 @@ void CParser::OfferTypeList() {
         PrepareAutoComplete(EKvAutoComplete_TypeList, *position);
 }
 
-static EKvAutoComplete completionOf(EKvType kind) {
-    switch (kind) {
-    case EKvType_Bool: return EKvAutoComplete_Bool;
-    case EKvType_Enum:
-    case EKvType_EnumH: return EKvAutoComplete_Enum;
-    case EKvType_Struct:
-    case EKvType_Union:
-    case EKvType_StructB: return EKvAutoComplete_Struct;
-    default: return EKvAutoComplete_None;
-    }
-}
-
 // The operand's members, or the values of its type. False when that is not the answer.
 bool CParser::OfferExpectedType(const TOperand& operand) {
     const std::optional<TSrcPos> position = CompletionPosition();
@@ -46,7 +34,7 @@ bool CParser::OfferExpectedType(const TOperand& operand) {
         return true;
     }
     const Ref<IKvType> type = ValueTypeOf(operand.type);
-    const EKvAutoComplete kind = completionOf(KindOf(type));
+    const EKvAutoComplete kind = CompletionFor(type);
     if (kind == EKvAutoComplete_None) return false;
     PrepareAutoComplete(kind, *position)->type = type;
     return true;
@@ -60,9 +48,7 @@ Ref<CKvArgumentTip> CParser::OfferArgumentTip(IKvFunction& function) {
 }
 
 // A string that is open at the end of the text is still being typed.
-bool CParser::IsNextBeforeMarker() {
-    return !Peek().IsLast() && (Peek().marker == kpp::markerTokenBefore || Peek().marker == kpp::markerAtEnd);
-}
+bool CParser::IsNextBeforeMarker() { return !Peek().IsLast() && Peek().IsBeforeMarker(); }
 
 // The marker stands right behind what has been read, and no indented line follows, which would be the block's body.
 bool CParser::SnippetAllowed(const TSrcPos& opener) {

@@ -1,17 +1,12 @@
 #pragma once
 // What the parser asks the module's items and types. Failures are thrown.
 
-#include "interfaces/modra.h"
-#include "system/calls.h"
+#include "common/model/kinds.h"
 
 #include <optional>
 #include <unordered_map>
 
 namespace kb {
-
-inline EKvType KindOf(const Ref<IKvType>& type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
-inline EKvSrcItem KindOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Kind); }
-inline Ref<IKvType> TypeOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Type); }
 
 // The type of what a name gives: behind a property, a function, ByRef and ByPtr.
 Ref<IKvType> ValueTypeOf(Ref<IKvType> type);

@@ -102,7 +102,6 @@ private:
                             std::string_view comment);
     Ref<IKvObject> FindOrCreateObject(BSTR name);
     void Use(IKvSrcItem& item) { com::check(module->Use(&item)); }
-    BSTR PathOf(const TSrcPos& position);
 
     // declarations.cpp
     TDeclText TakeName();
@@ -226,8 +225,6 @@ private:
     bool hasNoTdl_ = false; // "__notdl" has been defined
     TSrcPos snippetOpener_; // the construct that has offered the snippet
     CPayloadSizes payloadSizes_;
-    orx::sl::String path_; // the last one that was handed to the module, and its form there
-    Bstr widePath_;
 };
 
 }

@@ -40,9 +40,4 @@ Ref<IKvObject> CParser::FindOrCreateObject(BSTR name) {
     return object;
 }
 
-BSTR CParser::PathOf(const TSrcPos& position) {
-    if (position.file != path_) widePath_ = (path_ = position.file).GetView();
-    return widePath_;
-}
-
 }

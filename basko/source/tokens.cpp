@@ -121,11 +121,6 @@ orx::sl::String GetTokenText(int code) {
     return spelling.empty() ? text::format("<%d>", code) : std::string(spelling);
 }
 
-bool IsTruth(const TToken& token) {
-    return token.code == tokenInteger &&
-           (text::sameName(token.spelling, "true") || text::sameName(token.spelling, "false"));
-}
-
 std::optional<EKvType> SimpleTypeOf(int code) {
     switch (code) {
     case keywordBoolean: return EKvType_Bool;

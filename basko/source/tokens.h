@@ -80,7 +80,6 @@ struct TokenStringMap {
 orx::sl::String GetTokenText(int code); // "EOF", "+", "shl", "<260>"
 
 constexpr bool IsSubOrFunction(int code) { return code == keywordSub || code == keywordFunction; }
-bool IsTruth(const TToken& token);             // True or False, which come as integers
 std::optional<EKvType> SimpleTypeOf(int code); // a string is not simple
 
 basic::Operator OperatorOf(int code);

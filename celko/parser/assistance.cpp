@@ -4,10 +4,6 @@
 
 namespace kc {
 
-bool CParser::LiesBeforeMarker(const TToken& token) {
-    return token.marker == kpp::markerTokenBefore || token.marker == kpp::markerAtEnd;
-}
-
 void CParser::OfferQuickInfo(IKvSrcItem& item, const TToken& name) {
     if (name.IsAtMarker()) SetQuickInfoItem(&item, name.pos, name);
 }
@@ -21,11 +17,7 @@ bool CParser::OfferTypedCompletion(const TOperand& value) {
     const Ref<IKvObject> object = value.item.as<IKvObject>();
     const TType type =
         FindCompleteType(Modified(PlainType(value.type), EKvModifyType_Indirect | EKvModifyType_FullDereference));
-    const EKvAutoComplete kind = object                         ? EKvAutoComplete_Object
-                                 : KindOf(type) == EKvType_Bool ? EKvAutoComplete_Bool
-                                 : IsEnumeration(KindOf(type))  ? EKvAutoComplete_Enum
-                                 : IsStructure(KindOf(type))    ? EKvAutoComplete_Struct
-                                                                : EKvAutoComplete_None;
+    const EKvAutoComplete kind = object ? EKvAutoComplete_Object : CompletionFor(type);
     if (kind == EKvAutoComplete_None) return false;
     CKvAutoComplete* answer = PrepareAutoComplete(kind, token.IsAtMarker() ? token.pos : GetMarkerPos());
     answer->object = object;
@@ -40,7 +32,7 @@ void CParser::OfferValueList(const TType& type) {
 
 // A scope has begun or ended at the token. Words are completed from the innermost one around the marker.
 void CParser::FollowScope(const TToken& at) {
-    const bool beginsBeforeMarker = LiesBeforeMarker(at) || at.marker == kpp::markerInside;
+    const bool beginsBeforeMarker = at.IsBeforeMarker() || at.marker == kpp::markerInside;
     if (autoComplete && beginsBeforeMarker && !at.IsLast()) autoComplete->scope = currentScope;
 }
 
@@ -48,7 +40,7 @@ void CParser::FollowScope(const TToken& at) {
 void CParser::CloseArgumentTip() {
     if (!argumentTip) return;
     SkipToClosingParen();
-    if (LiesBeforeMarker(GetToken()) && !GetToken().IsLast()) argumentTip = nullptr;
+    if (GetToken().IsBeforeMarker() && !GetToken().IsLast()) argumentTip = nullptr;
 }
 
 // When the marker stands at the end of what was taken so far. In the text, "@" is where the caret goes.

@@ -44,7 +44,7 @@ bool CParser::ParseDeclSpecifiers(TDeclSpec& specifiers) {
             if (specifiers.type) return true;
             const Ref<IKvSrcItem> item = FindItem(token);
             if (!item) return OnError(token, "'%S' is not a type", token.text.GetView()), false;
-            if (com::get(*item, &IKvSrcItem::get_Kind) != EKvSrcItem_Type) return true;
+            if (KindOf(*item) != EKvSrcItem_Type) return true;
             com::check(module->Use(item.get()));
             OfferQuickInfo(*item, token);
             specifiers.type = IsOwn(*item) ? TypeOf(*item) : FindCompleteType(TypeOf(*item));
@@ -119,7 +119,7 @@ Ref<IKvSrcItem> CParser::FindEarlierItem(const CDeclarator& declarator, EKvSrcIt
     Ref<IKvSrcItem> item = declarator.object
                                ? com::call(*declarator.object, &IKvObject::FindMember, NameOf(declarator.name))
                                : FindItem(declarator.name, false);
-    const bool isSame = item && com::get(*item, &IKvSrcItem::get_Kind) == kind && IsOwn(*item) &&
+    const bool isSame = item && KindOf(*item) == kind && IsOwn(*item) &&
                         com::call(*declarator.type, &IKvType::Compare, TypeOf(*item).get()) == 0 &&
                         (declKind == EKvDecl_Declaration || !com::get(*item, &IKvSrcItem::get_Definition));
     return isSame ? std::move(item) : nullptr;

@@ -176,7 +176,7 @@ bool CParser::ParseCall(TOperand& value) {
     const Ref<IKvFunction> callee = value.item.as<IKvFunction>();
     if (!callee) return false;
     const auto type = value.type.as<IKvFunctionType>();
-    if (LiesBeforeMarker(GetToken())) PrepareArgumentTip(callee.get(), GetToken().pos);
+    if (GetToken().IsBeforeMarker()) PrepareArgumentTip(callee.get(), GetToken().pos);
     Take();
 
     const bool isClosed = ParseArguments(*type) && Require(')');
@@ -201,7 +201,7 @@ bool CParser::ParseArguments(IKvFunctionType& type) {
         TOperand argument;
         if (!ParseAssignment(argument)) return false;
         if (!Accept(',')) break;
-        if (argumentTip && LiesBeforeMarker(GetCurrentToken())) ++argumentTip->argumentIndex;
+        if (argumentTip && GetCurrentToken().IsBeforeMarker()) ++argumentTip->argumentIndex;
     }
     return true;
 }

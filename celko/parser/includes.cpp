@@ -36,7 +36,7 @@ TToken CParser::PeekInDirective() {
 
 // A "<" that is still open is a token of its own, and the marker may be several tokens behind it.
 void CParser::CompleteIncludeName(const TToken& name) {
-    if (name.code == '<' && LiesBeforeMarker(name) && name.pos.line == markerLine)
+    if (name.code == '<' && name.IsBeforeMarker() && name.pos.line == markerLine)
         PrepareAutoComplete(EKvAutoComplete_IncludeList, {name.pos.file, name.pos.line, name.pos.column + 1});
     else if (name.code == tokenEnd && name.IsAtMarker())
         PrepareAutoComplete(EKvAutoComplete_IncludeList, name.pos);

@@ -17,7 +17,7 @@ Ref<IKvNamedType> CParser::ParseTag(EKvType kind, const TToken& keyword) {
     if (const Ref<IKvSrcItem> item = hasTag ? FindItem(tag, !hasBody) : nullptr) {
         const EKvType found = KindOf(TypeOf(*item));
         const bool fits = found == kind || (found == EKvType_StructB && kind == EKvType_Struct);
-        if (!fits || com::get(*item, &IKvSrcItem::get_Kind) != EKvSrcItem_Type) return nullptr;
+        if (!fits || KindOf(*item) != EKvSrcItem_Type) return nullptr;
         if (!hasBody) return MentionNamedType(*item, tag);
         type = com::call(*typeMgr, &IKvTypeMgr::RegisterType, TypeOf(*item).get()).as<IKvNamedType>();
     } else {

@@ -14,7 +14,7 @@ Ref<IKvSrcItem> CParser::FindItem(const TToken& name, bool outwards) {
 
 Ref<IKvSrcItem> CParser::FindTypeItem(const TToken& name) {
     Ref<IKvSrcItem> item = FindItem(name);
-    return item && com::get(*item, &IKvSrcItem::get_Kind) == EKvSrcItem_Type ? std::move(item) : nullptr;
+    return item && KindOf(*item) == EKvSrcItem_Type ? std::move(item) : nullptr;
 }
 
 // To the compiler, the `struct S;` of one header and the `struct S { ... }` of another file are one type. Here each
@@ -28,7 +28,7 @@ TType CParser::FindCompleteType(const TType& type) {
     for (size_t i = 0; i < modules.size(); ++i) {
         const auto scope = com::get(*com::get(*modules[i], &IKvModule::get_ScopeMgr), &IKvScopeMgr::get_GlobalScope);
         const Ref<IKvSrcItem> item = itemOf(com::call(*scope, &IKvScope::FindDecl, tag, VARIANT_FALSE));
-        const TType found = item && com::get(*item, &IKvSrcItem::get_Kind) == EKvSrcItem_Type ? TypeOf(*item) : nullptr;
+        const TType found = item && KindOf(*item) == EKvSrcItem_Type ? TypeOf(*item) : nullptr;
         if (KindOf(found) == KindOf(type) && !com::get(*found, &IKvType::get_IsIncomplete)) return found;
         for (const Ref<IKvModule>& imported : itemsOf(com::get(*modules[i], &IKvModule::get_ImportList)))
             if (std::ranges::find(modules, imported) == modules.end()) modules.push_back(imported);
@@ -47,7 +47,7 @@ void CParser::UseNamedType(const TType& type) {
 // Without a scope, only the item knows of it.
 Ref<IKvDecl> CParser::CreateBareDecl(EKvDecl kind, IKvSrcItem& item, IKvScope* scope, const TToken& name) {
     if (name.code == tokenIdentifier) OfferQuickInfo(item, name);
-    return com::call(*declMgr, &IKvDeclMgr::CreateDecl, kind, EKvLang_C, &item, scope, PathOf(name), name.pos.line,
+    return com::call(*declMgr, &IKvDeclMgr::CreateDecl, kind, EKvLang_C, &item, scope, PathOf(name.pos), name.pos.line,
                      name.pos.column, nullptr);
 }
 
@@ -63,19 +63,15 @@ Ref<IKvDecl> CParser::CreateDecl(EKvDecl kind, IKvSrcItem& item, IKvScope* scope
 void CParser::BeginScope() {
     const TToken& token = GetToken();
     nameScope_ = currentScope =
-        com::call(*scopeMgr, &IKvScopeMgr::BeginScope, PathOf(token), token.pos.line, token.pos.column + 1);
+        com::call(*scopeMgr, &IKvScopeMgr::BeginScope, PathOf(token.pos), token.pos.line, token.pos.column + 1);
     FollowScope(token);
 }
 
 void CParser::EndScope() {
     const TToken& token = GetToken();
-    currentScope = com::call(*scopeMgr, &IKvScopeMgr::EndScope, PathOf(token), token.pos.line, token.pos.column + 1);
+    currentScope =
+        com::call(*scopeMgr, &IKvScopeMgr::EndScope, PathOf(token.pos), token.pos.line, token.pos.column + 1);
     FollowScope(token);
-}
-
-BSTR CParser::PathOf(const TToken& token) {
-    if (token.pos.file != lastFile_) lastPath_ = (lastFile_ = token.pos.file).GetView();
-    return lastPath_;
 }
 
 }

@@ -9,7 +9,7 @@ TOperand TOperand::Of(Ref<IKvValue> constant) {
 }
 
 TOperand TOperand::Of(Ref<IKvSrcItem> item) {
-    if (com::get(*item, &IKvSrcItem::get_Kind) == EKvSrcItem_Const)
+    if (KindOf(*item) == EKvSrcItem_Const)
         if (Ref<IKvValue> value = com::get(*item.as<IKvConstItem>(), &IKvConstItem::get_Value))
             return Of(std::move(value));
     return {TypeOf(*item), nullptr, std::move(item)};

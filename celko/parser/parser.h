@@ -78,7 +78,6 @@ private:
     void EndScope();
     bool InScope(auto rule);
     static Bstr NameOf(const TToken& name) { return name.text.GetView(); }
-    BSTR PathOf(const TToken& token);
 
     // declarations.cpp
     bool ParseExternalDeclaration();
@@ -178,7 +177,6 @@ private:
     TOperand ErrorZero();
 
     // assistance.cpp
-    static bool LiesBeforeMarker(const TToken& token);
     void OfferQuickInfo(IKvSrcItem& item, const TToken& name);
     bool OfferTypedCompletion(const TOperand& value);
     void OfferValueList(const TType& type);
@@ -196,8 +194,6 @@ private:
     // Where names are declared and sought. It is the current scope, but not a structure's: members hide nothing.
     Ref<IKvScope> nameScope_;
     std::vector<Ref<IKvModule>> basicHeaders_;
-    orx::sl::String lastFile_;
-    Bstr lastPath_;
 
     Ref<IKvFunction> function_; // whose body this is
     std::unordered_set<IKvFunction*> callees_;

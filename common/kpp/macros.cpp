@@ -20,8 +20,7 @@ orx::sl::String CMacro::GetHead() const {
 
 // In the form that both languages read. A truth stays one: in BASIC, Not 1 is not Not True.
 static std::string integerText(const TToken& token) {
-    const bool isTruth = text::sameName(token.spelling, "true") || text::sameName(token.spelling, "false");
-    return isTruth ? text::lower(token.spelling) : std::to_string(uint32_t(token.integer));
+    return token.IsTruth() ? text::lower(token.spelling) : std::to_string(uint32_t(token.integer));
 }
 
 // With more digits only where seven would make it another number.

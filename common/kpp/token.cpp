@@ -6,6 +6,10 @@
 
 namespace kpp {
 
+bool TToken::IsTruth() const {
+    return code == tokenInteger && (::text::sameName(spelling, "true") || ::text::sameName(spelling, "false"));
+}
+
 void TToken::Decode() {
     if (!(flags & flagDecoded) && text.GetView().find('\\') != std::string_view::npos) {
         orx::sl::String decoded;

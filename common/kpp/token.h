@@ -107,6 +107,8 @@ struct TToken {
     const char* end() const { return spelling.end(); }
 
     bool IsLast() const { return code == tokenEnd || code == tokenFailure; }
+    bool IsTruth() const; // "true" or "false", which come as integers
+    bool IsBeforeMarker() const { return marker == markerTokenBefore || marker == markerAtEnd; }
     bool IsAtMarker() const { return marker >= markerAtEnd && marker <= markerAtStart; }
     bool IsOnLineOf(const TToken& other) const { return row == other.row; } // two blocks of a page never are
     int GetWrittenLine() const { return int(uint32_t(row)); }               // outside a page

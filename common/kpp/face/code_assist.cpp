@@ -1,6 +1,7 @@
 // The answers to the question that the editor asks at the marker.
 
 #include "common/kpp/face/parser_impl.h"
+#include "common/model/kinds.h"
 
 bool IKvParserImpl::CaptureAssistToken(const kpp::TToken& token) {
     if (codeAssist == EKvCodeAssist_None || codeAssist == EKvCodeAssist_Snippet) return false;
@@ -13,10 +14,9 @@ bool IKvParserImpl::CaptureAssistToken(const kpp::TToken& token) {
 bool IKvParserImpl::AppendAssistEndToken() {
     if (capturedTokens.IsEmpty()) return false;
     const kpp::TToken& last = capturedTokens.GetTail()->value;
-    const bool isBeforeMarker = last.marker == kpp::markerTokenBefore || last.marker == kpp::markerAtEnd;
     kpp::TToken end;
     end.pos = {last.pos.file, INT32_MAX, INT32_MAX};
-    end.marker = isBeforeMarker ? kpp::markerFirstAfter : kpp::markerLater;
+    end.marker = last.IsBeforeMarker() ? kpp::markerFirstAfter : kpp::markerLater;
     return capturedTokens.InsertTail(end) != nullptr;
 }
 
@@ -61,6 +61,13 @@ CKvAutoComplete* IKvParserImpl::PrepareAutoComplete(EKvAutoComplete kind, const 
     if (codeAssist != EKvCodeAssist_AutoComplete) return nullptr;
     Prepare(autoComplete, position).kind = kind;
     return autoComplete.get();
+}
+
+EKvAutoComplete IKvParserImpl::CompletionFor(const Ref<IKvType>& type) {
+    const EKvType kind = KindOf(type);
+    if (kind == EKvType_Bool) return EKvAutoComplete_Bool;
+    if (IsEnumeration(kind)) return EKvAutoComplete_Enum;
+    return IsStructure(kind) ? EKvAutoComplete_Struct : EKvAutoComplete_None;
 }
 
 CKvSnippet* IKvParserImpl::PrepareSnippet() {

@@ -21,7 +21,7 @@ LONG dropLines(std::string_view& text, LONG count) {
 }
 
 // Three or more signs, and nothing else but blanks.
-bool IsDelimiterComment(std::string_view text) {
+bool isDelimiterComment(std::string_view text) {
     const auto isSign = [](unsigned char c) { return c < 128 && std::ispunct(c); };
     const auto isBlank = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
     const size_t signs = std::ranges::count_if(text, isSign);
@@ -103,11 +103,16 @@ std::vector<LONG>& IKvParserImpl::GetDelimiterLines() { return madeOnFirstUse(de
 void IKvParserImpl::AddDelimiter(kpp::TParser& scanner) {
     const LONG line = scanner.GetCurrentToken().pos.line;
     const kpp::TToken& next = scanner.GetToken(0, kpp::keepComments);
-    if (detectsDelimiterComments && next.code == kpp::tokenComment && IsDelimiterComment(next.text)) return;
+    if (detectsDelimiterComments && next.code == kpp::tokenComment && isDelimiterComment(next.text)) return;
     GetDelimiterLines().push_back(line);
 }
 
 size_t IKvParserImpl::GetMaxScopeLevel() const {
     constexpr size_t withoutBrowser = 100;
     return browser ? com::get(*browser, &IKvBrowser::get_MaxScopeLevel) : withoutBrowser;
+}
+
+BSTR IKvParserImpl::PathOf(const kpp::TSrcPos& position) {
+    if (position.file != lastFile_) lastPath_ = (lastFile_ = position.file).GetView();
+    return lastPath_;
 }

@@ -98,6 +98,7 @@ public:
     // For the token that was consumed last, unless the text draws its own line behind it: "'-----"
     void AddDelimiter(kpp::TParser& scanner);
     size_t GetMaxScopeLevel() const;
+    BSTR PathOf(const kpp::TSrcPos& position); // for the module; good until it is asked about another file
     kpp::TSrcPos GetMarkerPos() const { return {filePath, markerLine, markerColumn}; }
 
     // Keeps the tokens of the marker's line and the first one behind them, for a second pass.
@@ -111,7 +112,8 @@ public:
     void SetQuickInfoItem(IKvSrcItem* item, const kpp::TSrcPos& start, const kpp::TToken& last);
     CKvArgumentTip* PrepareArgumentTip(IKvFunction* function, const kpp::TSrcPos& parenthesis); // at argument 0
     CKvAutoComplete* PrepareAutoComplete(EKvAutoComplete kind, const kpp::TSrcPos& position);
-    CKvSnippet* PrepareSnippet();                   // at the marker
+    CKvSnippet* PrepareSnippet();                                   // at the marker
+    static EKvAutoComplete CompletionFor(const Ref<IKvType>& type); // None when it has no values or members to list
     void OfferIncludeList(const kpp::TToken& name); // when it touches the marker, also with its quote left open
 
     // The client's settings.
@@ -171,4 +173,6 @@ private:
     void FillQuickInfo(EKvQuickInfo kind, const kpp::TSrcPos& start, const kpp::TSrcPos& last, int lastLength);
 
     std::atomic<bool> isCancelled_ = false;
+    orx::sl::String lastFile_; // that PathOf was asked about
+    Bstr lastPath_;
 };

@@ -1,6 +1,7 @@
 #include "common/kpp/format/value_formatter.h"
 
 #include "common/kpp/format/faces.h"
+#include "common/model/kinds.h"
 #include "common/model/lists.h"
 #include "system/bytes.h"
 #include "system/text.h"
@@ -57,8 +58,6 @@ Integer readInteger(Bytes bytes, EKvType kind) {
     default: return {};
     }
 }
-
-EKvType kindOf(const Ref<IKvType>& type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
 
 class ValueFormatter {
 public:
@@ -127,12 +126,12 @@ private:
         const size_t count = com::get(type, &IKvBitFieldType::get_BitCount);
         uint32_t value = offset < 32 ? lowBits(readBits(bytes, 32) >> offset, count) : 0;
         if (base && com::get(*base, &IKvType::get_IsSignedType)) value = signExtended(value, count);
-        return Render({reinterpret_cast<const BYTE*>(&value), sizeof value}, base.get(), kindOf(base));
+        return Render({reinterpret_cast<const BYTE*>(&value), sizeof value}, base.get(), KindOf(base));
     }
 
     // 3 - &h03 - RED
     std::string Enumeration(Bytes bytes, IKvEnumType& type) const {
-        const Integer number = readInteger(bytes, kindOf(com::get(type, &IKvEnumType::get_BaseType)));
+        const Integer number = readInteger(bytes, KindOf(com::get(type, &IKvEnumType::get_BaseType)));
         const Ref<IKvEnumMember> member = FirstMemberOfValue(type, LONG(number.value()));
         std::string text = std::to_string(number.value());
         if (Has(EKvFormat_Hex))
@@ -157,7 +156,7 @@ private:
 
     static bool HoldsText(IKvArrayType& type) {
         return com::get(type, &IKvType::get_IsCharArrayType) ||
-               kindOf(com::get(type, &IKvArrayType::get_BaseType)) == EKvType_UInt8;
+               KindOf(com::get(type, &IKvArrayType::get_BaseType)) == EKvType_UInt8;
     }
 
     // 3: abc
@@ -204,7 +203,7 @@ private:
 
 std::string ValueText(std::span<const BYTE> bytes, LONG format, IKvType* type, EKvType kind) {
     if (!type && (kind < EKvType_Void || kind >= EKvType__Count)) throw com::ComError(E_INVALIDARG);
-    return ValueFormatter(format).Render(bytes, type, type ? kindOf(type) : kind);
+    return ValueFormatter(format).Render(bytes, type, type ? KindOf(type) : kind);
 }
 
 std::string EscapeHtml(std::string_view text) {
