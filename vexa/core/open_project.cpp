@@ -44,12 +44,14 @@ void OpenProject::setTargetAddress(std::string_view address) {
     SetModifiedFlag();
 }
 
-std::vector<Ref<IPlixItem>> OpenProject::items() const {
-    std::vector<Ref<IPlixItem>> items(size_t(com::get(file(), &IPlixFile::get_ItemCount)));
-    for (size_t index = 0; index < items.size(); ++index)
-        items[index] = com::get(file(), &IPlixFile::get_Item, LONG(index));
+std::vector<Ref<IPlixItem>> itemsIn(IPlixFile& file) {
+    std::vector<Ref<IPlixItem>> items;
+    for (LONG index = 0, count = com::get(file, &IPlixFile::get_ItemCount); index < count; ++index)
+        items.push_back(com::get(file, &IPlixFile::get_Item, index));
     return items;
 }
+
+std::vector<Ref<IPlixItem>> OpenProject::items() const { return itemsIn(file()); }
 
 Ref<IPlixItem> OpenProject::FindItem(std::string_view path) const {
     Ref<IPlixItem> item;

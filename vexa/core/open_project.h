@@ -6,6 +6,8 @@
 
 namespace vexa {
 
+std::vector<Ref<IPlixItem>> itemsIn(IPlixFile& file);
+
 class OpenProject {
 public:
     struct Transport {

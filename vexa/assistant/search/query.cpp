@@ -28,7 +28,7 @@ Ref<IKvSrcItemList> candidatesFor(const std::string& query) {
 }
 
 std::optional<SearchHit::Kind> hitKindOf(IKvSrcItem& item) {
-    switch (const EKvSrcItem kind = kindOf(item)) {
+    switch (const EKvSrcItem kind = KindOf(item)) {
     case EKvSrcItem_Type: return SearchHit::type;
     case EKvSrcItem_Const: return SearchHit::constant;
     case EKvSrcItem_Variable: return SearchHit::variable;
@@ -82,7 +82,7 @@ void SearchQuery::SearchProjectFiles() {
 
 void SearchQuery::SearchCodeItems() {
     for (const Ref<IKvSrcItem>& item : itemsOf(candidatesFor(text_))) {
-        if (kindOf(*item) == EKvSrcItem_Object) {
+        if (KindOf(*item) == EKvSrcItem_Object) {
             SearchObjectMembers(*item.as<IKvObject>());
             continue;
         }

@@ -4,8 +4,6 @@
 
 namespace vexa {
 
-EKvType kindOf(IKvType* type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
-
 size_t sizeOf(IKvType* type) { return type ? com::get(*type, &IKvType::get_Size) : 0; }
 
 size_t maxLengthOf(IKvType* string) {

@@ -18,7 +18,7 @@ namespace vexa {
 
 // One that can be parsed again: a byte's usual text, "'A' 65 (&h41)", can't.
 static QString editableText(std::span<const BYTE> bytes, IKvType& type) {
-    const EKvType kind = kindOf(kindOf(&type) == EKvType_BitField ? baseTypeOf(&type).get() : &type);
+    const EKvType kind = KindOf(KindOf(&type) == EKvType_BitField ? baseTypeOf(&type).get() : &type);
     if (kind != EKvType_Int8 && kind != EKvType_UInt8)
         return toQt(kpp::ValueText(bytes, app().preferences.WatchValueFormat, &type));
     return toQt(kpp::ValueText(bytes, EKvFormat_Dec | EKvFormat_Hex, &type)).section(' ', -2, -2);
@@ -27,7 +27,7 @@ static QString editableText(std::span<const BYTE> bytes, IKvType& type) {
 CModifyValueDlg::CModifyValueDlg(IKvType& type, std::vector<BYTE>& buffer)
     : FormDialog("Modify Value"), type_(&type), buffer_(buffer), presentText_(editableText(buffer, type)) {
     setHelpTopic(this, HelpTopic::watch);
-    if (kindOf(&type) == EKvType_Enum)
+    if (KindOf(&type) == EKvType_Enum)
         addMembers();
     else
         edit_ = addTextField("New value:", presentText_);

@@ -55,7 +55,7 @@ bool parseReal(std::string_view text, std::vector<BYTE>& buffer) {
 }
 
 bool storeInBitField(uint64_t value, IKvBitFieldType& type, std::vector<BYTE>& buffer) {
-    const EKvType base = kindOf(baseTypeOf(&type).get());
+    const EKvType base = KindOf(baseTypeOf(&type).get());
     if (base < EKvType_Int8 || base > EKvType_UInt16) return false;
     const uint64_t offset = com::get(type, &IKvBitFieldType::get_BitOffset),
                    count = com::get(type, &IKvBitFieldType::get_BitCount);
@@ -74,7 +74,7 @@ bool ParseBitFieldValue(std::string_view text, IKvBitFieldType& type, std::vecto
 }
 
 bool ParseValueForType(std::string_view text, IKvType& type, std::vector<BYTE>& buffer) {
-    switch (kindOf(&type)) {
+    switch (KindOf(&type)) {
     case EKvType_Int8:
     case EKvType_Int16:
     case EKvType_Int32:

@@ -17,12 +17,12 @@ static Ref<IKvStructMemberList> membersOf(IKvType* structure) {
 CVariableContext::CVariableContext(VariableRows& rows, const CVariableContext* parent, std::string name,
                                    Ref<IKvType> type)
     : TreeListItem(rows), rows_(rows), parent_(parent), name_(std::move(name)), type_(std::move(type)),
-      kind_(kindOf(type_.get())) {}
+      kind_(KindOf(type_.get())) {}
 
 void CVariableContext::setType(Ref<IKvType> type) {
     if (!isSameType(type_.get(), type.get())) DeleteChildItems();
     type_ = std::move(type);
-    kind_ = kindOf(type_.get());
+    kind_ = KindOf(type_.get());
 }
 
 // Before its Dim, a string's length is whatever another procedure has left there.
@@ -65,7 +65,7 @@ void CVariableContext::ClearHighlighting() {
 
 bool CVariableContext::expectsChildren() const {
     return kind_ == EKvType_String ? childCount() > 0
-                                   : kind_ == EKvType_Pointer || isArray(kind_) || isStructure(kind_);
+                                   : kind_ == EKvType_Pointer || isArray(kind_) || IsStructure(kind_);
 }
 
 void CVariableContext::setExpanded(bool isExpanded) {
@@ -93,14 +93,14 @@ void CVariableContext::updateChildren() {
 
 size_t CVariableContext::childCount() const {
     if (isArray(kind_)) return com::get(*type_.as<IKvArrayType>(), &IKvArrayType::get_ElementCount);
-    if (isStructure(kind_)) return com::get(*membersOf(type()), &IKvStructMemberList::get_Count);
+    if (IsStructure(kind_)) return com::get(*membersOf(type()), &IKvStructMemberList::get_Count);
     if (kind_ == EKvType_String) return std::max(GetData().size(), headerSize) - headerSize;
     return kind_ == EKvType_Pointer;
 }
 
 std::unique_ptr<CVariableContext> CVariableContext::makeChild(size_t index) {
     if (kind_ == EKvType_Pointer) return std::make_unique<CPointedVariableContext>(rows_, *this);
-    if (isStructure(kind_)) {
+    if (IsStructure(kind_)) {
         const Ref<IKvStructMember> member = com::get(*membersOf(type()), &IKvStructMemberList::get_Item, index);
         return std::make_unique<CSubVariableContext>(rows_, *this, com::get(*member, &IKvStructMember::get_Name),
                                                      com::get(*member, &IKvStructMember::get_Type),
@@ -165,7 +165,7 @@ void CRootVariableContext::Invalidate() {
 void CRootVariableContext::Read() {
     const size_t size = sizeOf(type());
     if (!size) return cancelRead(); // behind a pointer to void, or to a function
-    readBytes(target_.address, kindOf(type()) == EKvType_String ? std::nullopt : std::optional(size),
+    readBytes(target_.address, KindOf(type()) == EKvType_String ? std::nullopt : std::optional(size),
               [this](Data bytes) { takeBytes(bytes); });
 }
 

@@ -86,7 +86,7 @@ void LocalRows::Fill(uint32_t codeAddress, const LanguageDefinition& language) {
         if (!std::erase(missing, localOf(rows[place]).variable)) top().DeleteItems(place, 1);
 
     for (const Ref<IKvVariable>& variable : missing) {
-        auto row = kindOf(com::get(*variable, &IKvVariable::get_Type).get()) == EKvType_Reference
+        auto row = KindOf(com::get(*variable, &IKvVariable::get_Type).get()) == EKvType_Reference
                        ? std::make_unique<CReferenceVariableContext>(*this, variable, language)
                        : std::make_unique<CLocalVariableContext>(*this, variable, language);
         const auto greater =

@@ -12,11 +12,11 @@ namespace {
 
 std::string refusalOf(const CVariableContext& row) {
     const EKvWatchValue source = row.target().kind;
-    const EKvType kind = kindOf(row.type());
+    const EKvType kind = KindOf(row.type());
     if (row.IsCharacter()) return "Strings can only be modified as a whole";
     if (source == EKvWatchValue_Const || source == EKvWatchValue_Dynamic)
         return "The value of this expression cannot be modified";
-    if (kind != EKvType_Reference && !isArray(kind) && !isStructure(kind)) return {};
+    if (kind != EKvType_Reference && !isArray(kind) && !IsStructure(kind)) return {};
     return text::format("'%s' cannot be modified as a whole.\nYou can only modify elements of '%s'.", row.typeText(),
                         row.name());
 }
@@ -38,7 +38,7 @@ void modifyValue(const VariableRows& rows, const CVariableContext& row, std::str
     if (!row.type() || !row.isCurrent() || row.GetData().empty()) return;
     const std::weak_ptr<void> stop = rows.stop();
     const CVariableContext::Target target = row.target();
-    const bool isString = kindOf(row.type()) == EKvType_String;
+    const bool isString = KindOf(row.type()) == EKvType_String;
     std::vector<BYTE> bytes(row.GetData().begin(), row.GetData().end());
     const int answer =
         isString ? CModifyStringValueDlg(bytes, capacityOf(row)).exec() : CModifyValueDlg(*row.type(), bytes).exec();

@@ -41,7 +41,7 @@ void VariableView::activateCell(const QModelIndex& cell) {
 static std::string nameIn(const CVariableContext& row, int column) {
     const std::string text = row.text(column);
     const bool isLastWord =
-        column == VariableRows::type || (column == VariableRows::value && kindOf(row.type()) == EKvType_Enum);
+        column == VariableRows::type || (column == VariableRows::value && KindOf(row.type()) == EKvType_Enum);
     return isLastWord ? text.substr(text.rfind(' ') + 1) : text;
 }
 
@@ -49,7 +49,7 @@ bool VariableView::showTip(const QModelIndex& cell) {
     if (!IsStoppedState(app().session.state())) return false;
     const CVariableContext& row = rows().contextAt(cell);
     const LanguageDefinition& language = app().LanguageForWatches();
-    if (cell.column() == VariableRows::value && kindOf(row.type()) == EKvType_String) {
+    if (cell.column() == VariableRows::value && KindOf(row.type()) == EKvType_String) {
         if (row.GetData().empty()) return false;
         GetMainHoverTip().ShowText(com::call(*language.formatter, &IKvLangFormatter::Format, row.type(),
                                              Bstr(row.name()), Bstr(row.valueText(EKvFormat_Html)), EKvFormat_Tooltip));

@@ -131,7 +131,7 @@ private:
         for (const Ref<IKvScope>& scope : scopes())
             for (const Ref<IKvDecl>& decl : itemsOf(com::get(*scope, &IKvScope::get_DeclList)))
                 if (const Ref<IKvSrcItem> item = com::get(*decl, &IKvDecl::get_SrcItem))
-                    add({nameOf(*item), imageOf(kindOf(*item)), item});
+                    add({nameOf(*item), imageOf(KindOf(*item)), item});
         for (std::string& keyword :
              text::split(codeLanguageOf(language_.kind) == EKvLang_C ? cKeywords : basicKeywords, ' '))
             add({std::move(keyword), CodeImage::constant});

@@ -33,7 +33,7 @@ void CSourceEditCtrl::addCommands() {
         Command::showInBrowser, [](IKvSrcItem& item) { return app().projectBrowser->hasItem(GetQualifiedName(item)); },
         [](IKvSrcItem& item) { app().projectBrowser->showItem(GetQualifiedName(item)); });
     forItem(
-        Command::showCallTree, [](IKvSrcItem& item) { return kindOf(item) == EKvSrcItem_Function; },
+        Command::showCallTree, [](IKvSrcItem& item) { return KindOf(item) == EKvSrcItem_Function; },
         [this](IKvSrcItem& item) { showCallTree(item); });
 
     commands.on(this, Command::addToWatch, [this] { app().watchList->AddToWatch(expressionAtCaret(), false); })

@@ -23,8 +23,6 @@ std::optional<SourcePlace> primaryPlaceOf(IKvSrcItem& item) {
 
 std::string nameOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Name); }
 
-EKvSrcItem kindOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Kind); }
-
 EKvType typeKindOf(IKvSrcItem& item) {
     const Ref<IKvType> type = com::get(item, &IKvSrcItem::get_Type);
     return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void;

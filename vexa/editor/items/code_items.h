@@ -1,6 +1,7 @@
 #pragma once
 // Finds the things that the sources declare, and says what and where they are.
 
+#include "common/model/kinds.h"
 #include "interfaces/modra.h"
 
 #include <optional>
@@ -20,7 +21,6 @@ std::optional<SourcePlace> placeOf(IKvDecl* declaration);
 std::optional<SourcePlace> primaryPlaceOf(IKvSrcItem& item); // of its definition, else of its first declaration
 
 std::string nameOf(IKvSrcItem& item);
-EKvSrcItem kindOf(IKvSrcItem& item);
 EKvType typeKindOf(IKvSrcItem& item); // Void without a type
 bool isDefined(IKvSrcItem& item);
 bool isUnused(IKvSrcItem& item);

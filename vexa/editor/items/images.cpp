@@ -64,7 +64,7 @@ QIcon draw(CodeImage image) {
 }
 
 CodeImage imageOf(IKvSrcItem& item) {
-    switch (kindOf(item)) {
+    switch (KindOf(item)) {
     case EKvSrcItem_Type: {
         const EKvType type = typeKindOf(item);
         return type == EKvType_Enum || type == EKvType_EnumH ? CodeImage::enumeration : CodeImage::type;

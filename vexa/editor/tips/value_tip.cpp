@@ -11,14 +11,12 @@ namespace {
 
 constexpr size_t longestText = 256;
 
-EKvType kindOf(const Ref<IKvType>& type) { return type ? com::get(*type, &IKvType::get_Type) : EKvType_Void; }
-
 // Of the others the declaration says more.
 bool hasValueToShow(const Ref<IKvType>& type) {
-    switch (kindOf(type)) {
+    switch (KindOf(type)) {
     case EKvType_Array:
         return com::get(*type, &IKvType::get_Size) <= longestText &&
-               kindOf(com::get(*type.as<IKvArrayType>(), &IKvArrayType::get_BaseType)) == EKvType_Int8;
+               KindOf(com::get(*type.as<IKvArrayType>(), &IKvArrayType::get_BaseType)) == EKvType_Int8;
     case EKvType_Void:
     case EKvType_ArrayB:
     case EKvType_Struct:
@@ -95,7 +93,7 @@ void ValueTip::cancel() {
 void ValueTip::OnWatchComplete(const Evaluation& evaluation, IKvWatchValue& result) {
     const Ref<IKvValue> value = com::get(result, &IKvWatchValue::get_Value);
     if (!value) return;
-    const EKvType kind = kindOf(com::get(*value, &IKvValue::get_Type));
+    const EKvType kind = KindOf(com::get(*value, &IKvValue::get_Type));
     const std::string note = scopeNote(result, evaluation.place);
     if (!evaluation.pointer.empty())
         return evaluation.show(evaluation.pointer + (kind == EKvType_String ? " -&gt;<br><br>" : " -&gt; ") +

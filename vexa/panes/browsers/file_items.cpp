@@ -27,7 +27,7 @@ std::vector<FileItem> itemsInFile(IKvModule& module, std::string_view fileName) 
             if (!place || !text::sameName(path::fileNameOf(place->path), fileName)) continue;
             const bool isDefinition = com::get(*declaration, &IKvDecl::get_Kind) == EKvDecl_Definition;
             const std::string name = nameOf(item);
-            found.push_back({isDefinition ? name : name + " (decl)", name, *place, kindOf(item), imageOf(item)});
+            found.push_back({isDefinition ? name : name + " (decl)", name, *place, KindOf(item), imageOf(item)});
         }
     };
     const auto listOf = [&](auto manager, auto list) { return itemsOf(com::get(*com::get(module, manager), list)); };

@@ -49,7 +49,7 @@ public:
 
     void add(IKvSrcItem& item) {
         enterFile(primaryPlaceOf(item).value_or(SourcePlace()).path);
-        switch (kindOf(item)) {
+        switch (KindOf(item)) {
         case EKvSrcItem_Type: return addType(item);
         case EKvSrcItem_Const: return addConstant(item);
         case EKvSrcItem_Variable: return addVariable(item);

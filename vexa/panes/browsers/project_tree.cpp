@@ -107,7 +107,7 @@ bool hasSource(const ProjectItem& item) {
 }
 
 bool canBeWatched(const ProjectItem& item) {
-    return kindOf(*item.item) == EKvSrcItem_Variable || typeKindOf(*item.item) == EKvType_Property;
+    return KindOf(*item.item) == EKvSrcItem_Variable || typeKindOf(*item.item) == EKvType_Property;
 }
 
 ProjectItems::Folders projectFolders() {

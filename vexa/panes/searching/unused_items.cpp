@@ -43,7 +43,7 @@ UnusedItems findUnusedItems(IKvSuperModule& project) {
     UnusedItems unused;
     for (const Ref<IKvSrcItem>& item : globalItemsOf(project)) {
         if (!isInOwnFile(*item)) continue;
-        switch (kindOf(*item)) {
+        switch (KindOf(*item)) {
         case EKvSrcItem_Variable: AddUnusedItem(*item, unused.globals); break;
         case EKvSrcItem_Type: AddUnusedItem(*item, unused.types); break;
         case EKvSrcItem_Function: addProcedure(*item.as<IKvFunction>(), unused); break;

@@ -63,13 +63,6 @@ ItemRecord recordOf(IPlixItem& item) {
     };
 }
 
-std::vector<Ref<IPlixItem>> itemsIn(IPlixFile& file) {
-    std::vector<Ref<IPlixItem>> items;
-    for (LONG index = 0, count = com::get(file, &IPlixFile::get_ItemCount); index < count; ++index)
-        items.push_back(com::get(file, &IPlixFile::get_Item, index));
-    return items;
-}
-
 std::string folderOfLocation(IPlixFile& file, std::string_view location) {
     const bool isLibrary = location == "commonlib" || location == "library";
     return com::get(file, isLibrary ? &IPlixFile::get_SrcLibDirectory : &IPlixFile::get_ProjectDirectory);

@@ -31,8 +31,6 @@ struct ItemRecord {
 };
 ItemRecord recordOf(IPlixItem& item);
 
-std::vector<Ref<IPlixItem>> itemsIn(IPlixFile& file);
-
 // What the paths of the items at "project", "library" or "commonlib" count from.
 std::string folderOfLocation(IPlixFile& file, std::string_view location);
 
