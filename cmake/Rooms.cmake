@@ -163,6 +163,9 @@ function(room_test)
   add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
   set_tests_properties(${name} PROPERTIES TIMEOUT 1200
     ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=atexit_sleep_ms=0")
+  if(_WIDGETS) # the longest, which should start first
+    set_tests_properties(${name} PROPERTIES COST 1000)
+  endif()
   if(_THREADS)
     add_dependencies(thread_tests ${name}_ready)
     set_tests_properties(${name} PROPERTIES LABELS threads)
