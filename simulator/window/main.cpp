@@ -21,8 +21,7 @@ namespace {
 
 constexpr char restartOption[] = "--restart";
 constexpr char rebootOption[] = "--reboot"; // with it: the application has asked for the restart
-constexpr char behindOption[] =
-    "--behind"; // with it: nobody asked for it in the window, so the keyboard stays where it is
+constexpr char behindOption[] = "--behind"; // with it: the user works in another window, and is not to be disturbed
 
 // The text when the storage can't be prepared; else nothing.
 QString prepare(Computer& computer) {
@@ -80,13 +79,14 @@ Ending runPowerCycle(QApplication& application, int endings) {
     computer.chooseTransport();
     Device device(computer);
     if (application.arguments().contains(rebootOption)) device.lastRestart = RestartCause::application;
-    MainWindow window(device, computer, application.arguments().contains(behindOption));
+    const bool isBehind = application.arguments().contains(behindOption);
+    MainWindow window(device, computer, isBehind);
     Ending ending;
     computer.endPowerCycle = [&](RestartCause cause) {
         bool isByDevice = QThread::currentThread() != window.thread(); // after each upload, for one
         auto end = [&, cause, isByDevice] {
             ending.restart = cause;
-            ending.isBehind = isByDevice;
+            ending.isBehind = isByDevice && !QApplication::activeWindow();
             window.leave();
         };
         QMetaObject::invokeMethod(&window, end, Qt::QueuedConnection);
@@ -95,6 +95,7 @@ Ending runPowerCycle(QApplication& application, int endings) {
     QObject::connect(&ended, &QSocketNotifier::activated, &window, &QWidget::close);
     DeviceThreads threads(device);
     window.show();
+    if (isBehind) window.lower();
     ending.exitCode = application.exec();
     if (window.wasClosed()) ending.restart.reset();
     return ending;

@@ -13,6 +13,7 @@ CUstToolBarEditBoxButtonCtrl::CUstToolBarEditBoxButtonCtrl()
     : CVexaToolBarEditCtrl("Search... (press PageUp or PageDown to change layout)") {
     setAccessibleName("UST search field");
     setMinimumWidth(150);
+    setFocusPolicy(Qt::ClickFocus); // or it inherits the focus of a window that closes, and begins to search
     addHistoryButton(SearchHistory::forward, "arrow-up", "Next search (Ctrl+Up)");
     addHistoryButton(SearchHistory::back, "arrow-down", "Previous search (Ctrl+Down)");
 }

@@ -2,6 +2,8 @@
 #include "vexa/editor/control/source_edit_ctrl.h"
 #include "vexa/editor/test/assisting.h"
 
+#include <QMenu>
+
 namespace vexa {
 namespace {
 
@@ -68,6 +70,20 @@ TEST_F(Tips, SayWhatAWordMeans) {
     EXPECT_EQ(tip(), "key as byte");
     type("\x06");
     EXPECT_TRUE(eventually([] { return tip().empty(); }));
+}
+
+TEST_F(Tips, NeverCoverAMenu) {
+    CHtmlTooltip tooltip(nullptr);
+    QMenu menu;
+    menu.addAction("Remove");
+    menu.popup({});
+    tooltip.ShowSoon();
+    QApplication::processEvents();
+    EXPECT_FALSE(tooltip.isVisible());
+
+    menu.close();
+    tooltip.ShowSoon();
+    EXPECT_TRUE(eventually([&] { return tooltip.isVisible(); }));
 }
 
 TEST_F(Tips, OfArgumentsFollowFastTyping) {

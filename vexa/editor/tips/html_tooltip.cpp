@@ -3,7 +3,8 @@
 #include "common/look/look.h"
 
 #include <QAbstractTextDocumentLayout>
-#include <QGuiApplication>
+#include <QApplication>
+#include <QMenu>
 #include <QPainter>
 #include <QPainterPath>
 #include <QScreen>
@@ -54,7 +55,9 @@ CHtmlTooltip::CHtmlTooltip(QWidget* owner) : QWidget(owner, Qt::ToolTip | Qt::Wi
     content_.setDocumentMargin(0);
     content_.setUndoRedoEnabled(false);
     timer_.setSingleShot(true);
-    timer_.callOnTimeout(this, &QWidget::show);
+    timer_.callOnTimeout(this, [this] {
+        if (!qobject_cast<QMenu*>(QApplication::activePopupWidget())) show(); // it would cover the menu
+    });
 }
 
 void CHtmlTooltip::SetColors(const QColor& top, const QColor& bottom) {

@@ -10,6 +10,13 @@
 
 namespace vexa {
 
+// Nothing has its place, or can be painted, before the window system has answered.
+static void waitUntilOnScreen(const QWidget& window) {
+    for (const QDeadlineTimer patience(100);
+         window.isVisible() && !window.windowHandle()->isExposed() && !patience.hasExpired(); QThread::usleep(200))
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+}
+
 CProgressWnd::CProgressWnd(QWidget& owner)
     : QFrame(&owner, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus), label_(new QLabel),
       bar_(new QProgressBar) {
@@ -31,14 +38,11 @@ void CProgressWnd::Show(const QString& text) {
     label_->setText(text);
     SetTotal(0);
     if (!isVisible()) {
+        waitUntilOnScreen(*parentWidget()); // at start-up the main window has yet to find its place
         adjustSize();
         Center();
         show();
-        // Nothing can be painted before the window system has answered.
-        for (const QDeadlineTimer patience(100); !windowHandle()->isExposed() && !patience.hasExpired();
-             QThread::usleep(200))
-            QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
-        Center(); // at start-up the main window has found its place only now
+        waitUntilOnScreen(*this);
         parentWidget()->setUpdatesEnabled(false);
     }
     repaint();
