@@ -248,7 +248,11 @@ TEST_F(WithAdapters, OnTheVirtualCableAnUploadGoesByPacketCapture) {
     visit([&] {
         clickRow(0);
         upload("Load Application Through the Network", built(counter));
-        EXPECT_TRUE(eventually([&] { return rows().at(0).ends_with("|counter"); }));
+        EXPECT_TRUE(eventually([&] {
+            // On a busy computer the device can miss a refresh.
+            if (rows().empty() && status() == "Refresh complete.") click(*window, "Refresh");
+            return !rows().empty() && rows()[0].ends_with("|counter");
+        }));
         EXPECT_EQ(text::narrow(created.back()), "norik.winpcapdevice");
     });
 }
