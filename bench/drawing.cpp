@@ -42,6 +42,7 @@ void pictureFromFlashDisk(benchmark::State& state) {
     std::fill_n(file.begin(), palettePlace, '\0');
     file.replace(0, 2, "BM");
     put(10, pixels);
+    put(14, 40); // the size of the header
     put(18, width);
     put(22, height);
     put(28, 8);

@@ -28,6 +28,8 @@ function judged(value, limit) { return value + 0 <= limit + 0 ? "" : "  MISSED" 
 
 NR == FNR { if (NF && $1 !~ /^#/) goals[$1, ++goalCount[$1]] = $0; next }
 
+/ERROR OCCURRED/ { print }
+
 $3 in milliseconds && $1 !~ /_(mean|median|stddev|cv)$/ {
     name = $1
     gsub(/\/(iterations:[0-9]+|repeats:[0-9]+|min_time:[0-9.]+|real_time|process_time|manual_time)/, "", name)
