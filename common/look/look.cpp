@@ -1,6 +1,7 @@
 #include "common/look/look.h"
 
 #include "common/look/flat_style.h"
+#include "common/look/painted_icon.h"
 
 #include <QApplication>
 #include <QFontDatabase>
@@ -77,20 +78,11 @@ QIcon glyph(Glyph which) {
         {{2, 3, 11, 3}, {2, 4, 11, 4}, {2, 3, 2, 10}, {11, 3, 11, 10}, {2, 10, 11, 10}},
         {{4, 2, 8, 2}, {4, 2, 4, 8}, {8, 2, 8, 8}, {2, 8, 10, 8}, {6, 8, 6, 12}},
     };
-    QIcon drawn;
-    for (const int scale : {1, 2, 3}) {
-        QPixmap picture(14 * scale, 14 * scale);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(scale, scale);
+    return paintedIcon(14, [&](QPainter& painter) {
         painter.translate(0.5, 0.5);
         painter.setPen(colours::captionText);
         painter.drawLines(strokes[int(which)]);
-        painter.end();
-        drawn.addPixmap(picture);
-    }
-    return drawn;
+    });
 }
 
 }

@@ -54,7 +54,7 @@ TEST_F(Pages, ARequestStopsInThePageAndItsAnswerHasTheChangedValue) {
     press("F7");
     ASSERT_TRUE(Ide::waitFor(State::built)) << output();
     simulator.launch({"--network", app().project->imagePath()});
-    dialogs.expect("Device Explorer", selectFirstDevice); // on the cable it has another address
+    dialogs.expect("Device Explorer", selectFirstDevice);
     Ide::run(Command::selectTarget);
     press("F5");
     ASSERT_TRUE(awaitOutput("listening")) << output();

@@ -1,25 +1,13 @@
 #include "vexa/shell/widgets/small_icons.h"
 
 #include "common/look/look.h"
+#include "common/look/painted_icon.h"
 
 #include <QPainter>
 
 namespace vexa {
 
-QIcon paintedIcon(const std::function<void(QPainter&)>& paint) {
-    QIcon icon;
-    for (const int scale : {1, 2, 3}) {
-        QPixmap picture(16 * scale, 16 * scale);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(scale, scale);
-        paint(painter);
-        painter.end();
-        icon.addPixmap(picture);
-    }
-    return icon;
-}
+QIcon paintedIcon(const std::function<void(QPainter&)>& paint) { return look::paintedIcon(16, paint); }
 
 QIcon smallIcon(const char* name) {
     return paintedIcon([themed = look::icon(name)](QPainter& painter) {
