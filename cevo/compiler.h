@@ -215,7 +215,7 @@ private:
     void ParseFor();
     void ParseBreak();
     void ParseContinue();
-    void JumpOut(Block TOpenScope::*target, ECompilerError lack);
+    void JumpOut(Block TOpenScope::* target, ECompilerError lack);
     void ParseReturn();
     void ParseDoevents();
 

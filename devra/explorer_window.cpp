@@ -138,8 +138,7 @@ void ExplorerWindow::openUploadMenu() {
     auto add = [&](const QString& text, ExplorerCommand command) {
         QAction* action = menu->addAction(text);
         action->setEnabled(explorer_.isEnabled(command));
-        connect(
-            action, &QAction::triggered, this, [this, command] { run(command); }, Qt::QueuedConnection);
+        connect(action, &QAction::triggered, this, [this, command] { run(command); }, Qt::QueuedConnection);
     };
     add("Load Firmware Through the Network", ExplorerCommand::networkFirmware);
     add("Load Application Through the Network", ExplorerCommand::networkApplication);

@@ -76,9 +76,8 @@ namespace {
 class FramedPort : public DevicePort {
 public:
     FramedPort(std::string_view path, DatagramHandler arrived, LossHandler lost)
-        : arrived_(std::move(arrived)), port_(
-                                            path, [this](std::string_view bytes) { receive(bytes); }, std::move(lost)) {
-    }
+        : arrived_(std::move(arrived)),
+          port_(path, [this](std::string_view bytes) { receive(bytes); }, std::move(lost)) {}
     ~FramedPort() override { loop::MessageLoop::current().forget(this); }
 
     void send(std::string_view request, const network::MacAddress&) override {

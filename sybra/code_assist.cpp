@@ -23,9 +23,8 @@ Ref<IKvCodeAssist> answerOf(IKvParser& parser, EKvCodeAssist kind) {
 HRESULT CKvBrowser::AsyncCodeAssist(EKvLang language, EKvCodeAssist kind, BSTR source, LONG line, LONG column,
                                     VARIANT context) {
     if (!isCodeAssist(kind)) return com::fail(E_INVALIDARG);
-    return com::guard([&] {
-        Ask(std::make_shared<TJob>(language, source, TQuestion{kind, line, column, false, context}));
-    });
+    return com::guard(
+        [&] { Ask(std::make_shared<TJob>(language, source, TQuestion{kind, line, column, false, context})); });
 }
 
 template <class Answer>

@@ -15,9 +15,9 @@ namespace dual {
 
 // LONG*, BSTR*, VARIANT* and IPlixItem** receive a result; BSTR, SAFEARRAY* and IPlixItem* are arguments.
 template <class Parameter>
-constexpr bool isResult = std::is_same_v<Parameter, VARIANT*> ||
-                          (std::is_pointer_v<Parameter> && !std::is_same_v<Parameter, BSTR> &&
-                           !std::is_class_v<std::remove_pointer_t<Parameter>>);
+constexpr bool isResult =
+    std::is_same_v<Parameter, VARIANT*> || (std::is_pointer_v<Parameter> && !std::is_same_v<Parameter, BSTR> &&
+                                            !std::is_class_v<std::remove_pointer_t<Parameter>>);
 
 template <class Parameter> auto argument(const Arguments& arguments, UINT index) {
     if constexpr (isResult<Parameter>) {

@@ -22,8 +22,7 @@ bool isQuoted(std::string_view value) {
 // What may stand on one line.
 std::string oneLine(std::string_view text) {
     std::string result(text);
-    std::replace_if(
-        result.begin(), result.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    std::replace_if(result.begin(), result.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
     return result;
 }
 

@@ -114,9 +114,8 @@ HRESULT CKvWatch::OnMemoryReadComplete(ULONG_PTR read, HRESULT result, ULONG_PTR
     if (!fetching_ || read == 0 || read != fetching_->pendingRead) return S_FALSE;
     const Ref<IKvWatch> alive(this);
     fetching_->pendingRead = 0;
-    result = result != S_OK ? com::fail(result) : com::guard([&] {
-        fetching_->evaluation.takeAnswer({bytes, bytes ? size : 0});
-    });
+    result = result != S_OK ? com::fail(result)
+                            : com::guard([&] { fetching_->evaluation.takeAnswer({bytes, bytes ? size : 0}); });
     if (result != S_OK) {
         tellFailure(std::exchange(fetching_, nullptr)->sink, result);
         return S_FALSE;

@@ -157,7 +157,7 @@ void CCompiler::ParseBreak() { JumpOut(&TOpenScope::breakTarget, errorIllegalBre
 
 void CCompiler::ParseContinue() { JumpOut(&TOpenScope::continueTarget, errorIllegalContinue); }
 
-void CCompiler::JumpOut(Block TOpenScope::*target, ECompilerError lack) {
+void CCompiler::JumpOut(Block TOpenScope::* target, ECompilerError lack) {
     const auto outwards = scopes_ | std::views::reverse;
     const auto found = std::ranges::find_if(outwards, [&](const TOpenScope& scope) { return bool(scope.*target); });
     if (found == outwards.end()) Raise(lack);

@@ -8,7 +8,7 @@
 
 namespace {
 
-std::string headerText(std::span<const uint8_t> image, DWORD MOFA_HEADER::*name) {
+std::string headerText(std::span<const uint8_t> image, DWORD MOFA_HEADER::* name) {
     ByteReader reader(image);
     auto header = reader.read<MOFA_HEADER>();
     reader.skip(sizeof(MOFA_SECTION_DESCRIPTOR) * MOFA_SECTION_SYMBOLS);

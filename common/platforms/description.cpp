@@ -78,7 +78,7 @@ void readTransports(const ini::File& file, CPlatformDesc& platform) {
 
 // Of two with one key the later counts.
 template <class Record>
-const Record* findLast(const std::vector<Record>& records, std::string Record::*key, std::string_view wanted) {
+const Record* findLast(const std::vector<Record>& records, std::string Record::* key, std::string_view wanted) {
     const auto found = std::ranges::find(records.rbegin(), records.rend(), wanted, key);
     return found == records.rend() ? nullptr : &*found;
 }

@@ -83,6 +83,5 @@ void DeviceLink::onEvent(DISPID event, const com::Arguments& arguments) {
 void DeviceLink::later(std::function<void()> outcome) { loop::MessageLoop::current().post(this, std::move(outcome)); }
 
 void DeviceLink::deliverOutcomes() {
-    loop::MessageLoop::current().waitFor(
-        this, [] { return false; }, loop::Milliseconds(0));
+    loop::MessageLoop::current().waitFor(this, [] { return false; }, loop::Milliseconds(0));
 }

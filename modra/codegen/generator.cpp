@@ -203,9 +203,8 @@ HRESULT CKvCodeGenMgr::CreateCallTacEx(IKvFunction* function, IKvVariable* targe
 
 HRESULT CKvCodeGenMgr::CreateStdCallTac(EKvStdFunc function, IKvVariable* target, IKvCodeGenValue* first,
                                         IKvCodeGenValue* second, IKvCodeGenValue* third, IKvCodeGenValue* fourth) {
-    return com::guard([&] {
-        createStdCall(function, takeIfAny(owner(), target), valuesOf({first, second, third, fourth}));
-    });
+    return com::guard(
+        [&] { createStdCall(function, takeIfAny(owner(), target), valuesOf({first, second, third, fourth})); });
 }
 
 HRESULT CKvCodeGenMgr::CreateLoadRDataTac(EKvStdFunc function, IKvVariable* target, IKvRData* data) {

@@ -81,9 +81,8 @@ HRESULT CKvLineInfoMgr::Clear() {
 HRESULT CKvLineInfoMgr::get_LineInfoList(IKvLineInfoList** result) { return give(&list_, result); }
 
 HRESULT CKvLineInfoMgr::CreateLineInfo(BSTR path, LONG line, LONG col, ULONG_PTR address, IKvLineInfo** result) {
-    return com::guard([&] {
-        return giveIfWanted(&create({terminatedText(path), line, col}, uint32_t(address)), result);
-    });
+    return com::guard(
+        [&] { return giveIfWanted(&create({terminatedText(path), line, col}, uint32_t(address)), result); });
 }
 
 HRESULT CKvLineInfoMgr::FindLineInfoByAddress(ULONG_PTR address, IKvLineInfo** result) {

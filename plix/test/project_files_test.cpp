@@ -30,9 +30,9 @@ template <class Face, class Object> std::string value(Object& object, HRESULT (F
     return text.utf8();
 }
 template <class Face, class Object, class Number>
-    std::string value(Object& object, HRESULT (Face::*getter)(Number*)) requires(std::is_integral_v<Number> ||
-                                                                                 std::is_enum_v<Number>) &&
-    (!std::is_same_v<Number, BSTR>) {
+std::string value(Object& object, HRESULT (Face::*getter)(Number*))
+    requires(std::is_integral_v<Number> || std::is_enum_v<Number>) && (!std::is_same_v<Number, BSTR>)
+{
     Number number{};
     com::check(((*object).*getter)(&number));
     return std::to_string(number);

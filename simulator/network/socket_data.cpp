@@ -19,7 +19,7 @@ std::array<uint8_t, sizeof(DatagramHeader)> bytesOfHeader(const DatagramHeader& 
 // An event that tells of data in a buffer.
 struct SocketData::Notice {
     EventCode event;
-    uint8_t Socket::*armed;
+    uint8_t Socket::* armed;
     SocketBuffer buffer;
 };
 const std::array<SocketData::Notice, 3> SocketData::notices{

@@ -71,7 +71,7 @@ private:
         });
     }
     template <class Value>
-    void property(uint32_t getter, uint32_t setter, Value Socket::*member, Value maximum, When when = always) {
+    void property(uint32_t getter, uint32_t setter, Value Socket::* member, Value maximum, When when = always) {
         get(getter, [member](const Socket& socket) { return socket.*member; });
         set(setter, maximum, [member, when](Socket& socket, Value value) {
             if (when == always || !socket.inUse()) socket.*member = value;
@@ -134,7 +134,7 @@ void SocketCalls::addSettings() {
 }
 
 void SocketCalls::addPortLists() {
-    auto list = [&](uint32_t getter, uint32_t setter, std::string Socket::*member) {
+    auto list = [&](uint32_t getter, uint32_t setter, std::string Socket::* member) {
         get(getter, [member](const Socket& socket) { return socket.*member; });
         add(setter,
             [member](Syscall& call, Socket& socket) { socket.*member = call.ArgString(0).substr(0, longestPortList); });

@@ -27,7 +27,7 @@ void addSettings(Device& device, Wireless& wireless) {
     constexpr uint8_t lastLine = IoLines::count - 1;
     constexpr struct {
         uint32_t getter, setter;
-        uint8_t Wireless::*setting;
+        uint8_t Wireless::* setting;
         uint8_t maximum;
     } settings[] = {
         {535, 536, &Wireless::selectLine, lastLine}, {550, 551, &Wireless::inputLine, lastLine},

@@ -71,7 +71,7 @@ void registerChannelServices(Device& device) {
     constexpr uint8_t lastLine = IoLines::count - 1;
     constexpr struct {
         uint32_t getter, setter;
-        uint8_t Channel::*setting;
+        uint8_t Channel::* setting;
         uint8_t maximum;
     } settings[] = {
         {560, 561, &Channel::mode, 3},

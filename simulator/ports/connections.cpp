@@ -197,7 +197,7 @@ template <class Get> void Connections::get(uint32_t number, Get value) {
 }
 
 template <class Value>
-void Connections::property(uint32_t getter, uint32_t setter, Value Connection::*member, Value maximum) {
+void Connections::property(uint32_t getter, uint32_t setter, Value Connection::* member, Value maximum) {
     get(getter, [member](const Connection& record) { return record.*member; });
     device_.syscalls.setter<Value>(setter, maximum, [this, member](Value value) {
         std::lock_guard lock(device_.mutex);
@@ -278,9 +278,7 @@ void Connections::addData() {
                   .blocked = 665,
                   .setBlocked = 666,
                   .redirect = 693},
-                 [this] {
-                     return CurrentPort{data(current()), current().state != Connection::closed};
-                 });
+                 [this] { return CurrentPort{data(current()), current().state != Connection::closed}; });
     add(685, [](Syscall& call, Connection&, PortObject& data) {
         call.SetResultDword(0, data.transmitSize() - data.committed());
     });

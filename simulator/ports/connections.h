@@ -81,7 +81,7 @@ private:
     void addEvents();
     template <class Handler> void add(uint32_t number, Handler handler);
     template <class Get> void get(uint32_t number, Get value);
-    template <class Value> void property(uint32_t getter, uint32_t setter, Value Connection::*member, Value maximum);
+    template <class Value> void property(uint32_t getter, uint32_t setter, Value Connection::* member, Value maximum);
 
     Device& device_;
     Ports& ports_;

@@ -41,7 +41,7 @@ void addLamps(Device& device, Lamps& lamps) {
     syscalls.setter<uint8_t>(6, Lamps::channels - 1, [&](uint8_t number) { channel = number; });
 
     constexpr uint8_t statusLamp = 255; // on no line
-    auto lamp = [&](uint32_t getter, uint32_t setter, uint8_t Lamps::Lines::*line) {
+    auto lamp = [&](uint32_t getter, uint32_t setter, uint8_t Lamps::Lines::* line) {
         syscalls.getter(getter, [&, line] { return channel ? lamps.lines[channel].*line : statusLamp; });
         syscalls.setter<uint8_t>(setter, IoLines::none, [&, line](uint8_t number) {
             std::lock_guard lock(device.mutex);

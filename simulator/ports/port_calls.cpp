@@ -15,7 +15,7 @@ void addPortCalls(Device& device, const PortCalls& calls, std::function<CurrentP
     auto query = [&](uint32_t number, auto value) {
         add(number, [value](Syscall& call, CurrentPort port) { call.SetResult(0, value(port.data)); });
     };
-    auto requestPages = [&](uint32_t number, uint16_t PortObject::*pages) {
+    auto requestPages = [&](uint32_t number, uint16_t PortObject::* pages) {
         add(number, [pages](Syscall& call, CurrentPort port) {
             if (!port.inUse) port.data.*pages = call.ArgWord(0);
             call.SetResultWord(2, port.data.*pages);

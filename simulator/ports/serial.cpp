@@ -127,7 +127,7 @@ void SerialPorts::addEvents() {
         device_.selected.serialPort = event.object();
         return Turn::handler();
     };
-    auto addRules = [&](EventCode code, uint8_t SerialPort::*armed) {
+    auto addRules = [&](EventCode code, uint8_t SerialPort::* armed) {
         auto arm = [this, armed](const Event& event) {
             std::lock_guard lock(device_.mutex);
             ports_[event.object()].*armed = 1;
@@ -161,7 +161,7 @@ void SerialPorts::addProperties() {
     syscalls.setter<uint8_t>(101, uint8_t(ports_.size() - 1),
                              [this](uint8_t port) { device_.selected.serialPort = port; });
     syscalls.getter(137, [this] { return uint8_t(ports_.size()); });
-    auto get = [&](uint32_t number, uint8_t SerialPort::*property) {
+    auto get = [&](uint32_t number, uint8_t SerialPort::* property) {
         syscalls.getter(number, [this, property] {
             std::lock_guard lock(device_.mutex);
             return current().*property;
@@ -177,7 +177,7 @@ void SerialPorts::addProperties() {
     constexpr uint8_t any = 255;
     constexpr struct {
         uint32_t getter, setter;
-        uint8_t SerialPort::*property;
+        uint8_t SerialPort::* property;
         uint8_t maximum;
         When when;
     } properties[] = {
@@ -229,9 +229,7 @@ void SerialPorts::addData() {
                   .blocked = 11,
                   .setBlocked = 12,
                   .redirect = 79},
-                 [this] {
-                     return CurrentPort{data(current()), bool(current().enabled)};
-                 });
+                 [this] { return CurrentPort{data(current()), bool(current().enabled)}; });
 
     auto add = [&](uint32_t number, auto handler) {
         device_.syscalls.add(number, [this, handler](Syscall& call) {

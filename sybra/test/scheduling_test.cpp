@@ -148,8 +148,7 @@ TEST(Handler, MayReleaseTheBrowser) {
 
         const auto target = loop::Target(com::get(*browser, &IKvBrowser::get_WorkerWindow));
         if (isInsideWait) browser->Wait(-1, nullptr);
-        EXPECT_TRUE(loop::MessageLoop::current().waitFor(
-            target, [&] { return !browser; }, 60s));
+        EXPECT_TRUE(loop::MessageLoop::current().waitFor(target, [&] { return !browser; }, 60s));
         EXPECT_FALSE(loop::MessageLoop::current().dispatchWaiting());
     }
 }

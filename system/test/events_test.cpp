@@ -11,8 +11,7 @@ namespace {
 
 // Greets through the example component and writes down which listener heard it.
 struct Listening : testing::Test {
-    Subscription listen(
-        std::string name, std::function<void()> reaction = [] {}) {
+    Subscription listen(std::string name, std::function<void()> reaction = [] {}) {
         return Subscription(greeter.get(), greeterEvents, [=, this](DISPID member, const com::Arguments& arguments) {
             heard.push_back(name + std::to_string(member) + bstrUtf8(arguments.text(0)));
             reaction();

@@ -78,7 +78,9 @@ TEST(Files, FailuresNameTheReasonAndLeaveNothingBehind) {
     EXPECT_EQ(codeOf([&] { files::replace(folder / "missing/a", "x"); }), errors::pathNotFound);
     EXPECT_NE(codeOf([&] { files::replace(folder / "sub", "x"); }), 0);
     EXPECT_NE(codeOf([&] { files::makeFolders("/dev/null/a"); }), 0);
-    { files::Replacement(folder / "abandoned").write(bytesOf("half")); }
+    {
+        files::Replacement(folder / "abandoned").write(bytesOf("half"));
+    }
     EXPECT_THAT(files::list(folder / ""), ElementsAre("sub/"));
 }
 

@@ -52,8 +52,7 @@ TEST(MessageLoop, ANestedWaitLetsOthersComeLater) {
         });
         EXPECT_TRUE(loop.waitFor(&device, [&] { return answered; }));
         order.push_back("answered");
-        EXPECT_FALSE(loop.waitFor(
-            &device, [] { return false; }, milliseconds(5)));
+        EXPECT_FALSE(loop.waitFor(&device, [] { return false; }, milliseconds(5)));
     });
 
     EXPECT_TRUE(order.empty());

@@ -27,7 +27,7 @@ public:
     CSettingsHelper section(std::string_view name) const { return CSettingsHelper(direction_, settingsKey(name)); }
 
     template <class Number>
-    requires std::is_integral_v<Number> || std::is_enum_v<Number>
+        requires std::is_integral_v<Number> || std::is_enum_v<Number>
     void operator()(std::string_view name, Number& value) {
         if (!isLoading()) return key_.set(name, int32_t(value));
         if (const auto stored = key_.number(name)) value = Number(*stored);

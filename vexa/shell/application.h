@@ -85,7 +85,7 @@ template <class T> T& CVEXAApp::one() {
         if (type == typeid(T)) return *static_cast<T*>(object.get());
     const auto made = std::make_shared<T>();
     ones_.emplace_back(typeid(T), made);
-    if constexpr (requires(CSettingsHelper & preferences) { made->exchange(preferences); })
+    if constexpr (requires(CSettingsHelper& preferences) { made->exchange(preferences); })
         addSettings([block = made.get()](CSettingsHelper& preferences) { block->exchange(preferences); });
     return *made;
 }

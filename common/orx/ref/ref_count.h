@@ -88,8 +88,8 @@ public:
     StrongRef(StrongRef&& other) noexcept
         : p_(std::exchange(other.p_, nullptr)), refCount_(std::exchange(other.refCount_, nullptr)) {}
     template <class U>
-    requires std::convertible_to<U*, T*> StrongRef(const StrongRef<U>& other)
-        : StrongRef(other.Get(), other.GetRefCount()) {}
+        requires std::convertible_to<U*, T*>
+    StrongRef(const StrongRef<U>& other) : StrongRef(other.Get(), other.GetRefCount()) {}
     ~StrongRef() {
         if (refCount_) refCount_->Release();
     }

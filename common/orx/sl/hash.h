@@ -40,7 +40,7 @@ template <> struct HashTraits<GUID> {
 };
 
 template <class Key>
-requires requires { typename Key::View; }
+    requires requires { typename Key::View; }
 struct HashTraits<Key> {
     using Lookup = typename Key::View;
     static uint32_t Hash(Lookup key) { return HashString(key); }

@@ -14,7 +14,7 @@ template <class T> struct ListLink {
 };
 
 // The link lies inside the listed objects: AuxList<Entry, &Entry::bucketLink>.
-template <class T, ListLink<T> T::*link> class AuxList {
+template <class T, ListLink<T> T::* link> class AuxList {
 public:
     struct Iterator {
         T& operator*() const { return *at; }

@@ -16,8 +16,8 @@ struct PackArgument {
     PackArgument() = default;
     PackArgument(std::nullptr_t) {}
     template <class T>
-    requires std::integral<T> || std::is_enum_v<T> PackArgument(T value)
-        : integer(uint64_t(value)), real(double(int64_t(value))) {}
+        requires std::integral<T> || std::is_enum_v<T>
+    PackArgument(T value) : integer(uint64_t(value)), real(double(int64_t(value))) {}
     PackArgument(double value) : real(value) {}
     PackArgument(const void* p) : integer(uintptr_t(p)), pointer(p) {}
     PackArgument(const char* text) : pointer(text), narrowLength(npos) {}

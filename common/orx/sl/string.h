@@ -70,8 +70,8 @@ public:
 
     friend bool operator==(const StringRefBase& a, const StringRefBase& b) { return a.GetView() == b.GetView(); }
     template <class Text>
-    requires(!std::derived_from<Text, StringRefBase> && std::convertible_to<const Text&, View>) bool
-    operator==(const Text& text) const {
+        requires(!std::derived_from<Text, StringRefBase> && std::convertible_to<const Text&, View>)
+    bool operator==(const Text& text) const {
         return GetView() == StringRefBase(text).GetView();
     }
 

@@ -33,9 +33,7 @@ TEST(Array, CopiesShareOneBufferUntilOneIsWritten) {
         [](auto& array) { array.Append(9); },
         [](auto& array) { array.SetCount(1); },
         [](auto& array) { array.Insert(0, nullptr, 1); },
-        [](auto& array) {
-            array.Copy(std::array{7, 8, 9}.data(), 3);
-        },
+        [](auto& array) { array.Copy(std::array{7, 8, 9}.data(), 3); },
         [](auto& array) { array.Clear(); },
     };
     const Array<int> original{1, 2, 3};

@@ -32,7 +32,9 @@ struct Assignment {
     }
 };
 
-template <EKvTacStage Stage> struct CKvMoveImplT { static constexpr EKvTacStage stage = Stage; };
+template <EKvTacStage Stage> struct CKvMoveImplT {
+    static constexpr EKvTacStage stage = Stage;
+};
 
 // The load extends what is shorter, the store cuts off what is longer.
 struct CKvMove_reg : CKvMoveImplT<EKvTacStage_Mid> {

@@ -189,9 +189,7 @@ TEST(Disassembler, RefusesWhatIsNoInstruction) {
     TestModel model;
     EXPECT_FALSE(instructionAt(model, {}, 0));
     EXPECT_EQ(failureOf([&] { instructionAt(model, {0}, 0); }), "invalid opcode 0x00 at address 0x00000000");
-    EXPECT_EQ(failureOf([&] {
-                  instructionAt(model, {0x1F, 0x12, 0}, 1);
-              }),
+    EXPECT_EQ(failureOf([&] { instructionAt(model, {0x1F, 0x12, 0}, 1); }),
               "instruction is beyound code section bounds");
     EXPECT_EQ(instructionAt(model, {0x1F, 0x12, 0, 0}, 1)->size, 3);
 }

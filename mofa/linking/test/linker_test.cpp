@@ -154,9 +154,7 @@ TEST(Linker, RefusesWhatDoesNotFitTogether) {
         {withPlatform(0, 0), withPlatform(8, MOFA_FLAG_CODE24), ""},
         {withPlatform(0, 0, 1), withPlatform(8, MOFA_FLAG_DEBUG), ""},
         {withPlatform(0, 0, 1), withPlatform(8, MOFA_FLAG_CODE24), "object file flags mismatch"},
-        {TestModel(), make([](TestModel& model) {
-             model.address("?F:f", code, 0, {{3, 0}});
-         }),
+        {TestModel(), make([](TestModel& model) { model.address("?F:f", code, 0, {{3, 0}}); }),
          "unsupported reference type '3'"},
         {TestModel(), make([](TestModel& model) {
              static const std::string name(129, 'x');

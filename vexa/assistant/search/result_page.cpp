@@ -88,7 +88,7 @@ void addTextActions(Rows& rows, const PageRequest& request) {
 }
 
 void addNested(Rows& rows, const char* title, const SearchResults& results,
-               std::vector<SearchHit> SearchResults::Lists::*list, size_t limit) {
+               std::vector<SearchHit> SearchResults::Lists::* list, size_t limit) {
     rows.push_back({ResultRow::title, title});
     for (int group = SearchResults::procedures; group < SearchResults::groupCount; ++group) {
         Block block{groupTitles[group], group};

@@ -85,8 +85,7 @@ QVariant CTreeListCtrlImpl::headerData(int column, Qt::Orientation, int role) co
 static QString lineOf(const TreeListItem& item, int column) {
     std::string text = "?";
     com::guard([&] { text = item.text(column); });
-    std::ranges::replace_if(
-        text, [](unsigned char code) { return code < ' '; }, '.');
+    std::ranges::replace_if(text, [](unsigned char code) { return code < ' '; }, '.');
     return toQt(text);
 }
 

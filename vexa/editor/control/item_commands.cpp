@@ -27,8 +27,7 @@ void CSourceEditCtrl::addCommands() {
         };
         commands.on(this, command, runOnItem).enabledIf([=] { return bool(suitableItem()); });
     };
-    forItem(
-        Command::goToDefinition, [](IKvSrcItem&) { return true; }, GoToDefinition);
+    forItem(Command::goToDefinition, [](IKvSrcItem&) { return true; }, GoToDefinition);
     forItem(
         Command::showInBrowser, [](IKvSrcItem& item) { return app().projectBrowser->hasItem(GetQualifiedName(item)); },
         [](IKvSrcItem& item) { app().projectBrowser->showItem(GetQualifiedName(item)); });

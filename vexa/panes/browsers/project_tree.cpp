@@ -146,12 +146,10 @@ void CBrowserViewTree::addCommands() {
         commands.on(this, command, apply).enabledIf([this] { return isCaretSortable(); }).checkedIf(isSet);
     };
     const auto addOrder = [&](Command command, Options::SortMode mode) {
-        addOption(
-            command, [mode] { options().sortMode = mode; }, [mode] { return options().sortMode == mode; });
+        addOption(command, [mode] { options().sortMode = mode; }, [mode] { return options().sortMode == mode; });
     };
-    const auto addSwitch = [&](Command command, bool Options::*flag) {
-        addOption(
-            command, [flag] { options().*flag ^= true; }, [flag] { return options().*flag; });
+    const auto addSwitch = [&](Command command, bool Options::* flag) {
+        addOption(command, [flag] { options().*flag ^= true; }, [flag] { return options().*flag; });
     };
     addOrder(Command::projectItemsByName, Options::byName);
     addOrder(Command::projectItemsByFile, Options::byFileName);

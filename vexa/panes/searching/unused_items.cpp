@@ -57,8 +57,7 @@ void PrintUnusedGroup(Entries& entries, const char* name, size_t& total) {
     if (entries.empty()) return;
     total += entries.size();
     app().output->Print(text::format("\n%s [%d]\n", name, entries.size()));
-    std::ranges::stable_sort(
-        entries, {}, [](const UnusedItemEntry& entry) -> auto& { return entry.place.path; });
+    std::ranges::stable_sort(entries, {}, [](const UnusedItemEntry& entry) -> auto& { return entry.place.path; });
     bool isSecondGroup = false;
     std::string_view lastPath = entries.front().place.path;
     for (const auto& [place, itemName] : entries) {

@@ -75,9 +75,8 @@ CNewProjectDlg::CNewProjectDlg()
 
 void CNewProjectDlg::showEvent(QShowEvent* event) {
     ProjectDialog::showEvent(event);
-    app().attempt([this] {
-        events().shown(*this, {platform_, templateList_, name_, location_, browse_, &okButton()});
-    });
+    app().attempt(
+        [this] { events().shown(*this, {platform_, templateList_, name_, location_, browse_, &okButton()}); });
 }
 
 void CNewProjectDlg::done(int result) {
