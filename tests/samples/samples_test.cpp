@@ -86,6 +86,11 @@ TEST(Samples, LanguageProjectComesToTheRightResults) {
               "Hello; circle=157 25; sum=16; 6420 5; none few few many many; a=40 b=5; 10.0.0.42:80 yes udp; ticks");
 }
 
+TEST(Samples, ProjectOfManyFilesComesToTheRightResults) {
+    Application application(ProjectCopy("tests/many_files"));
+    EXPECT_EQ(application.text("report"), "one: 25, 3 101 201 0 0 0 0 0 0 ");
+}
+
 TEST(Samples, TemplatesBuild) {
     const std::string templates = "platforms/simulator/templates/";
     for (const std::string& name : files::list(sourcePath(templates))) {
