@@ -16,10 +16,11 @@ inline void PrintTo(const QString& text, std::ostream* out) { *out << '"' << tex
 
 // A button by its text, anything else by its accessible name.
 template <class Widget = QAbstractButton> Widget& widgetNamed(const QWidget& window, const QString& name) {
-    for (Widget* widget : window.findChildren<Widget*>()) {
-        auto* button = qobject_cast<QAbstractButton*>(widget);
-        QString caption = button ? button->text().remove('&') : widget->accessibleName();
-        if (caption == name && widget->window() == window.window()) return *widget;
+    for (QWidget* child : window.findChildren<QWidget*>()) {
+        auto* widget = dynamic_cast<Widget*>(child); // of a class without meta-object too
+        auto* button = qobject_cast<QAbstractButton*>(child);
+        QString caption = button ? button->text().remove('&') : child->accessibleName();
+        if (widget && caption == name && child->window() == window.window()) return *widget;
     }
     throw std::runtime_error("\"" + window.windowTitle().toStdString() + "\" has no \"" + name.toStdString() + "\"");
 }

@@ -1,8 +1,10 @@
+#include "common/look/look.h"
 #include "vexa/rooms.h"
 
 #include <QApplication>
 
 int main(int count, char** arguments) {
+    look::preferX11();
     QApplication qt(count, arguments);
     QApplication::setApplicationName("VEXA");
     const std::vector<std::string> given(arguments + 1, arguments + count);

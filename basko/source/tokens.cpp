@@ -12,7 +12,7 @@ using enum basic::Operator;
 
 struct TSpelling {
     std::string_view text;
-    int code = tokenIdentifier;
+    int code;
 };
 
 // Of two words for one thing the first is the one that messages name.
@@ -111,7 +111,7 @@ int TokenStringMap::GetWordCode(std::string_view word) {
     uint8_t slot = hashOf(word);
     while (!spellingsByHash[slot].text.empty() && !text::sameName(spellingsByHash[slot].text, word))
         ++slot;
-    return spellingsByHash[slot].code;
+    return spellingsByHash[slot].text.empty() ? tokenIdentifier : spellingsByHash[slot].code;
 }
 
 orx::sl::String GetTokenText(int code) {

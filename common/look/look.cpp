@@ -36,6 +36,11 @@ QPalette silverPalette() {
 
 }
 
+void preferX11() {
+    if (!qEnvironmentVariableIsEmpty("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
+}
+
 void apply() {
     // Each component has its own copy of this code, so the application is what remembers.
     constexpr char isApplied[] = "kavorLook";

@@ -24,6 +24,10 @@ constexpr QColor waiting{232, 140, 16};
 constexpr QColor bad{218, 68, 83};
 }
 
+// Called before the application is made. Under Wayland no program may place its windows, or keep one behind another and
+// away from the keyboard. So where X11 is there too, it is taken, unless the user has chosen.
+void preferX11();
+
 // Gives the application its style, palette and icons, unless the program or one of its components has done that.
 void apply();
 

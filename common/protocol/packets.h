@@ -71,12 +71,11 @@ static_assert(sizeof(EthernetHeader) == 14 && sizeof(ArpPacket) == 28 && sizeof(
 class Checksum {
 public:
     Checksum& add(std::span<const uint8_t> bytes) {
-        size_t at = 0;
-        for (uint32_t words; at + sizeof words <= bytes.size(); at += sizeof words) {
-            std::memcpy(&words, &bytes[at], sizeof words);
+        for (uint32_t words; bytes.size() >= sizeof words; bytes = bytes.subspan(sizeof words)) {
+            std::memcpy(&words, bytes.data(), sizeof words);
             sum_ += words;
         }
-        for (; at < bytes.size(); ++at)
+        for (size_t at = 0; at < bytes.size(); ++at)
             sum_ += uint32_t(bytes[at]) << 8 * (at % 2);
         return *this;
     }

@@ -94,8 +94,10 @@ protected:
         chooseFile(path);
         QMenu& menu = openUploadMenu();
         for (QAction* action : menu.actions())
-            if (action->text() == entry)
-                return QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(action).center());
+            if (action->text() == entry) {
+                menu.setActiveAction(action);
+                return QTest::keyClick(&menu, Qt::Key_Return);
+            }
         throw std::runtime_error("the menu has no " + fromQt(entry));
     }
     std::string fileOf(const std::string& name, size_t size) const {

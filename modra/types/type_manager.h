@@ -77,11 +77,13 @@ private:
     public:
         explicit LockedList(CKvTypeMgr& manager) : Base(manager.owner()), mutex_(manager.mutex_) {}
 
-        HRESULT get_Count(ULONG_PTR* count) override { return Lock(mutex_), Base::get_Count(count); }
-        HRESULT get_IsEmpty(VARIANT_BOOL* isEmpty) override { return Lock(mutex_), Base::get_IsEmpty(isEmpty); }
-        HRESULT get_Item(ULONG_PTR index, Item** item) override { return Lock(mutex_), Base::get_Item(index, item); }
-        HRESULT get_Head(Item** item) override { return Lock(mutex_), Base::get_Head(item); }
-        HRESULT get_Tail(Item** item) override { return Lock(mutex_), Base::get_Tail(item); }
+        HRESULT get_Count(ULONG_PTR* count) override { return void(Lock(mutex_)), Base::get_Count(count); }
+        HRESULT get_IsEmpty(VARIANT_BOOL* isEmpty) override { return void(Lock(mutex_)), Base::get_IsEmpty(isEmpty); }
+        HRESULT get_Item(ULONG_PTR index, Item** item) override {
+            return void(Lock(mutex_)), Base::get_Item(index, item);
+        }
+        HRESULT get_Head(Item** item) override { return void(Lock(mutex_)), Base::get_Head(item); }
+        HRESULT get_Tail(Item** item) override { return void(Lock(mutex_)), Base::get_Tail(item); }
 
     private:
         std::recursive_mutex& mutex_;

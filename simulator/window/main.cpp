@@ -115,6 +115,7 @@ int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
         !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen"); // the device runs without its window
+    look::preferX11();
     QApplication application(argc, argv);
     application.setApplicationName("KvOS Simulator");
     look::apply();

@@ -129,20 +129,20 @@ TEST_F(Stories, RunWaitsForADeviceAndTheLinkTellsWhenItHasGone) {
     ASSERT_TRUE(awaitStatus("RUN")) << output();
     EXPECT_EQ(enabledCommands(), "Pause;Restart;Stop Build/Upload/Debug;Sync Debug;");
 
-    const auto& link = static_cast<LinkActivity&>(widgetNamed<QWidget>(app().frame(), "Link"));
-    EXPECT_EQ(link.health(), LinkActivity::Health::good);
+    const auto* link = &widgetNamed<LinkActivity>(app().frame(), "Link");
+    EXPECT_EQ(link->health(), LinkActivity::Health::good);
     simulator.kill();
     for (const auto health : {LinkActivity::Health::slow, LinkActivity::Health::silent}) {
         host.ahead += std::chrono::nanoseconds(6s).count();
         const QDeadlineTimer soon(3s);
-        EXPECT_TRUE(eventually([&] { return link.health() == health; }) && !soon.hasExpired());
+        EXPECT_TRUE(eventually([&] { return link->health() == health; }) && !soon.hasExpired());
     }
     Ide::run(Command::pause);
     EXPECT_EQ(statePane().text(), "RUN"); // as long as the answer may come at once
     EXPECT_TRUE(awaitStatus("Communicating..."));
     press("Shift+F5");
     EXPECT_EQ(statePane().text(), "Post build");
-    EXPECT_EQ(link.health(), LinkActivity::Health::none);
+    EXPECT_EQ(link->health(), LinkActivity::Health::none);
 }
 
 TEST_F(Stories, APasswordIsAskedForOnceInAll) {

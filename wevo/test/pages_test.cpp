@@ -204,7 +204,7 @@ TEST_F(Pages, ACallSurvivesTheEndOfItsPageAndOfTheControl) {
 }
 
 TEST_F(Pages, TheSiteDecidesOnMenuAndExternal) {
-    show("<body style='height: 200px' oncontextmenu='external.Print(1)'>");
+    show("<body oncontextmenu='external.Print(1)'><input style='width: 200px; height: 100px'>");
     site->EnableContextMenu(VARIANT_FALSE);
     clickUntil(Qt::RightButton, [&] { return host->printed.size() >= 4; });
     EXPECT_EQ(QApplication::activePopupWidget(), nullptr);

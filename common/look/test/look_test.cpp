@@ -95,7 +95,8 @@ TEST_F(Look, ThePasswordIsMaskedAndTypingReplacesIt) {
 TEST_F(Look, AMessageHasAnOwnerWhileNoWindowIsActive) {
     QMainWindow window;
     window.show();
-    QApplication::setActiveWindow(nullptr);
+    QWidget().show(); // and gone, with the activity that it has taken
+    ASSERT_EQ(QApplication::activeWindow(), nullptr);
     EXPECT_EQ(look::frontWindow(), &window);
 }
 

@@ -50,7 +50,7 @@ TEST(Threads, FillModulesThatShareAnImportWhileTheSuperModuleIsChangedAndSearche
             for (bool isLast = false; !isLast;) {
                 isLast = running == 0;
                 for (int parser = 0; parser < parserCount; ++parser) {
-                    const Ref<IKvModule> module = (std::scoped_lock(lock), parsed[parser]);
+                    const Ref<IKvModule> module = (void(std::scoped_lock(lock)), parsed[parser]);
                     if (module == linked[parser]) continue;
                     if (linked[parser]) project->RemoveModule(linked[parser].get());
                     EXPECT_EQ(project->AddModule(module.get()), S_OK);

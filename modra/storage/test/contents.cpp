@@ -5,7 +5,6 @@
 #include "system/bytes.h"
 #include "system/text.h"
 
-using text::format;
 using Lines = std::vector<std::string>;
 
 // Both sides fill in the same forms.
@@ -19,23 +18,23 @@ static std::string typeText(const Ref<IKvType>& type) {
     const EKvType kind = GET(type, Type);
     const ULONG_PTR size = GET(type, Size);
     if (kind < EKvType__CountSimple) return simple[kind];
-    if (auto string = type.as<IKvStringType>()) return format("string(%d)", GET(string, MaxLength));
+    if (auto string = type.as<IKvStringType>()) return text::format("string(%d)", GET(string, MaxLength));
     if (auto field = type.as<IKvBitFieldType>())
-        return format("bits %d+%d", GET(field, BitOffset), GET(field, BitCount));
+        return text::format("bits %d+%d", GET(field, BitOffset), GET(field, BitCount));
     if (auto array = type.as<IKvArrayType>())
-        return format("%s[%d]/%d", typeText(GET(array, BaseType)), GET(array, ElementCount), size);
+        return text::format("%s[%d]/%d", typeText(GET(array, BaseType)), GET(array, ElementCount), size);
     if (auto pointer = type.as<IKvPointerType>()) {
         const Ref<IKvType> base = GET(pointer, BaseType);
-        return kind == EKvType_Reference ? "&" + typeText(base) : format("*/%d", GET(base, Size));
+        return kind == EKvType_Reference ? "&" + typeText(base) : text::format("*/%d", GET(base, Size));
     }
     std::string members;
     if (auto enumeration = type.as<IKvEnumType>())
         for (const auto& member : itemsOf(GET(enumeration, MemberList)))
-            members += format(" %s=%d", GET(member, Name), GET(member, Value));
+            members += text::format(" %s=%d", GET(member, Name), GET(member, Value));
     if (auto structure = type.as<IKvStructType>())
         for (const auto& member : itemsOf(GET(structure, MemberList)))
-            members += format(" %s@%d:%s", GET(member, Name), GET(member, Offset), typeText(GET(member, Type)));
-    return format("%s{%s }/%d", GET(type.as<IKvNamedType>(), Name), members, size);
+            members += text::format(" %s@%d:%s", GET(member, Name), GET(member, Offset), typeText(GET(member, Type)));
+    return text::format("%s{%s }/%d", GET(type.as<IKvNamedType>(), Name), members, size);
 }
 
 static std::string typeText(const Ref<IMofaDataType>& type) {
@@ -45,27 +44,28 @@ static std::string typeText(const Ref<IMofaDataType>& type) {
     if (kind <= MOFA_TYPE_REAL) return simple[kind];
     if (kind == MOFA_TYPE_VOID) return "void";
     const Ref<IMofaTypeDesc> description = GET(type, TypeDesc);
-    if (auto string = description.as<IMofaStringTypeDesc>()) return format("string(%d)", GET(string, MaxLength));
+    if (auto string = description.as<IMofaStringTypeDesc>()) return text::format("string(%d)", GET(string, MaxLength));
     if (auto field = description.as<IMofaBitFieldTypeDesc>())
-        return format("bits %d+%d", GET(field, BitOffset), GET(field, BitCount));
+        return text::format("bits %d+%d", GET(field, BitOffset), GET(field, BitCount));
     if (auto array = description.as<IMofaArrayTypeDesc>())
-        return format("%s[%d]/%d", typeText(GET(array, DataType)), GET(array, ElementCount), size);
+        return text::format("%s[%d]/%d", typeText(GET(array, DataType)), GET(array, ElementCount), size);
     if (auto pointer = description.as<IMofaPointerTypeDesc>()) {
         const Ref<IMofaDataType> base = GET(pointer, BaseType);
-        return kind == MOFA_TYPE_REFERENCE ? "&" + typeText(base) : format("*/%d", GET(base, Size));
+        return kind == MOFA_TYPE_REFERENCE ? "&" + typeText(base) : text::format("*/%d", GET(base, Size));
     }
     std::string members;
     if (auto enumeration = description.as<IMofaEnumTypeDesc>())
         for (LONG i = 0; i < GET(enumeration, MemberCount); ++i) {
             const auto member = GET(enumeration, Member, i);
-            members += format(" %s=%d", GET(member, Name), GET(member, Value));
+            members += text::format(" %s=%d", GET(member, Name), GET(member, Value));
         }
     if (auto structure = description.as<IMofaStructTypeDesc>())
         for (LONG i = 0; i < GET(structure, MemberCount); ++i) {
             const auto member = GET(structure, Member, i);
-            members += format(" %s@%d:%s", GET(member, Name), GET(member, Offset), typeText(GET(member, DataType)));
+            members +=
+                text::format(" %s@%d:%s", GET(member, Name), GET(member, Offset), typeText(GET(member, DataType)));
         }
-    return format("%s{%s }/%d", GET(description, Name), members, size);
+    return text::format("%s{%s }/%d", GET(description, Name), members, size);
 }
 
 static std::string functionText(const Ref<IKvFunction>& function) {
@@ -74,10 +74,10 @@ static std::string functionText(const Ref<IKvFunction>& function) {
         callees += GET(callee, Name) + ";";
     const Ref<IKvAddress> address = GET(function, Address);
     const LONG flags = GET(function, Flags);
-    return format(functionForm, GET(function, Name), GET(address, Address), GET(function, StackFrameBase),
-                  GET(function, StackFrameSize), GET(function, Event), flags & EKvFuncFlags_Html ? " html" : "",
-                  flags & EKvFuncFlags_HasDoEvents ? " doevents" : "", GET(function, IsStatic) ? " static" : "",
-                  callees);
+    return text::format(functionForm, GET(function, Name), GET(address, Address), GET(function, StackFrameBase),
+                        GET(function, StackFrameSize), GET(function, Event), flags & EKvFuncFlags_Html ? " html" : "",
+                        flags & EKvFuncFlags_HasDoEvents ? " doevents" : "", GET(function, IsStatic) ? " static" : "",
+                        callees);
 }
 
 static std::string functionText(const Ref<IMofaFunction>& function) {
@@ -87,19 +87,19 @@ static std::string functionText(const Ref<IMofaFunction>& function) {
         callees += GET(callee, Name) + ";";
     }
     const Ref<IMofaAddress> address = GET(function, Address);
-    return format(functionForm, GET(function, Name), GET(address, Address), GET(function, StackFrameBase),
-                  GET(function, StackFrameSize), GET(function, IsEvent) ? GET(function, EventIdx) : -1,
-                  GET(function, IsHtml) ? " html" : "", GET(function, HasDoEvents) ? " doevents" : "",
-                  GET(function, Flags) & MOFA_FUN_STATIC ? " static" : "", callees);
+    return text::format(functionForm, GET(function, Name), GET(address, Address), GET(function, StackFrameBase),
+                        GET(function, StackFrameSize), GET(function, IsEvent) ? GET(function, EventIdx) : -1,
+                        GET(function, IsHtml) ? " html" : "", GET(function, HasDoEvents) ? " doevents" : "",
+                        GET(function, Flags) & MOFA_FUN_STATIC ? " static" : "", callees);
 }
 
 static std::string scopeText(const Ref<IKvScope>& scope) {
     const Ref<IKvFunction> function = GET(scope, Function);
     const Ref<IKvSrcAnchor> begin = GET(scope, Begin), end = GET(scope, End);
     const Ref<IKvSrcPos> from = GET(begin, SrcPos), to = GET(end, SrcPos);
-    return format(scopeForm, GET(function, Name), GET(scope, Level), GET(from, FilePath), GET(from, Line),
-                  GET(from, Col), GET(begin, Address), GET(to, FilePath), GET(to, Line), GET(to, Col),
-                  GET(end, Address));
+    return text::format(scopeForm, GET(function, Name), GET(scope, Level), GET(from, FilePath), GET(from, Line),
+                        GET(from, Col), GET(begin, Address), GET(to, FilePath), GET(to, Line), GET(to, Col),
+                        GET(end, Address));
 }
 
 static std::string scopeText(const Ref<IMofaScope>& scope) {
@@ -108,17 +108,18 @@ static std::string scopeText(const Ref<IMofaScope>& scope) {
     int level = 0;
     for (Ref<IMofaScope> outer = scope; outer; outer = GET(outer, ParentScope))
         ++level;
-    return format(scopeForm, GET(function, Name), level, GET(from, FileName), GET(from, Line) - 1, GET(from, Col) - 1,
-                  GET(scope, StartAddress), GET(to, FileName), GET(to, Line) - 1, GET(to, Col) - 1,
-                  GET(scope, EndAddress));
+    return text::format(scopeForm, GET(function, Name), level, GET(from, FileName), GET(from, Line) - 1,
+                        GET(from, Col) - 1, GET(scope, StartAddress), GET(to, FileName), GET(to, Line) - 1,
+                        GET(to, Col) - 1, GET(scope, EndAddress));
 }
 
 static std::string variableText(const Ref<IKvVariable>& variable, const std::vector<Ref<IKvScope>>& scopes) {
     static const char* const kinds[] = {"global", "local", "argument", "result", "temporary"};
     const Ref<IKvAddress> address = GET(variable, Address);
-    return format(variableForm, GET(variable, IsStatic) ? "static " : "", kinds[GET(variable, VariableKind)],
-                  GET(variable, Name), address ? GET(address, Address) : KV_NONE,
-                  std::ranges::find(scopes, GET(variable, Scope)) - scopes.begin(), typeText(GET(variable, Type)));
+    return text::format(variableForm, GET(variable, IsStatic) ? "static " : "", kinds[GET(variable, VariableKind)],
+                        GET(variable, Name), address ? GET(address, Address) : KV_NONE,
+                        std::ranges::find(scopes, GET(variable, Scope)) - scopes.begin(),
+                        typeText(GET(variable, Type)));
 }
 
 static std::string variableText(const Ref<IMofaVariable>& variable) {
@@ -129,20 +130,20 @@ static std::string variableText(const Ref<IMofaVariable>& variable) {
                        : flags & MOFA_VAR_TEMP   ? "temporary"
                        : scope                   ? "local"
                                                  : "global";
-    return format(variableForm, flags & MOFA_VAR_STATIC ? "static " : "", kind, GET(variable, Name),
-                  GET(address, Address), scope ? GET(scope, Idx) + 1 : 0,
-                  (flags & MOFA_VAR_BYREF ? "&" : "") + typeText(GET(variable, DataType)));
+    return text::format(variableForm, flags & MOFA_VAR_STATIC ? "static " : "", kind, GET(variable, Name),
+                        GET(address, Address), scope ? GET(scope, Idx) + 1 : 0,
+                        (flags & MOFA_VAR_BYREF ? "&" : "") + typeText(GET(variable, DataType)));
 }
 
 static std::string propertyText(const Ref<IKvObject>& object, const Ref<IKvProperty>& property) {
     const Ref<IKvFunction> getter = GET(property, Getter), setter = GET(property, Setter);
     const Ref<IKvPropertyType> type = GET(property, Type).as<IKvPropertyType>();
-    return format(propertyForm, GET(object, Name), GET(property, Name), getter ? GET(getter, Syscall) : -1,
-                  setter ? GET(setter, Syscall) : -1, typeText(GET(type, ValueType)));
+    return text::format(propertyForm, GET(object, Name), GET(property, Name), getter ? GET(getter, Syscall) : -1,
+                        setter ? GET(setter, Syscall) : -1, typeText(GET(type, ValueType)));
 }
 
 static std::string resourceText(const std::string& name, std::span<const BYTE> bytes) {
-    return format("resource %s, %d bytes, %x", name, bytes.size(), std::hash<std::string_view>()(textOf(bytes)));
+    return text::format("resource %s, %d bytes, %x", name, bytes.size(), std::hash<std::string_view>()(textOf(bytes)));
 }
 
 Lines contentsOf(IKvModule* module) {
@@ -151,7 +152,7 @@ Lines contentsOf(IKvModule* module) {
         if (GET(function, Address))
             lines.push_back(functionText(function));
         else if (!GET(function, Parent))
-            lines.push_back(format("syscall %d %s", GET(function, Syscall), GET(function, Name)));
+            lines.push_back(text::format("syscall %d %s", GET(function, Syscall), GET(function, Name)));
     }
     for (const auto& object : itemsOf(GET(GET(module, FunctionMgr), ObjectList))) {
         lines.push_back("object " + GET(object, Name));
@@ -165,7 +166,7 @@ Lines contentsOf(IKvModule* module) {
         lines.push_back(variableText(variable, scopes));
     for (const auto& line : itemsOf(GET(GET(module, LineInfoMgr), LineInfoList))) {
         const Ref<IKvSrcPos> at = GET(line, SrcPos);
-        lines.push_back(format("line %s(%d) @%d", GET(at, FilePath), GET(at, Line), GET(line, Address)));
+        lines.push_back(text::format("line %s(%d) @%d", GET(at, FilePath), GET(at, Line), GET(line, Address)));
     }
     const Ref<IKvFileMgr> files = GET(module, FileMgr);
     for (const auto& list : {GET(files, ResFileList), GET(files, LibFileList)})
@@ -191,15 +192,16 @@ Lines contentsOf(IMofaFile* file) {
         lines.push_back(functionText(GET(file, Function, i)));
     for (LONG i = 0; i < GET(file, SyscallCount); ++i) {
         const auto syscall = GET(file, Syscall, i);
-        lines.push_back(format("syscall %d %s", GET(syscall, SyscallIdx), GET(syscall, Name)));
+        lines.push_back(text::format("syscall %d %s", GET(syscall, SyscallIdx), GET(syscall, Name)));
     }
     for (LONG i = 0; i < GET(file, ObjectCount); ++i) {
         const auto object = GET(file, Object, i);
         lines.push_back("object " + GET(object, Name));
         for (LONG k = 0; k < GET(object, PropertyCount); ++k) {
             const auto property = GET(object, Property, k);
-            lines.push_back(format(propertyForm, GET(object, Name), GET(property, Name), GET(property, SyscallGet),
-                                   GET(property, SyscallSet), typeText(GET(property, DataType))));
+            lines.push_back(text::format(propertyForm, GET(object, Name), GET(property, Name),
+                                         GET(property, SyscallGet), GET(property, SyscallSet),
+                                         typeText(GET(property, DataType))));
         }
     }
     for (LONG i = 0; i < GET(file, ScopeCount); ++i)
@@ -208,7 +210,7 @@ Lines contentsOf(IMofaFile* file) {
         lines.push_back(variableText(GET(file, Variable, i)));
     for (LONG i = 0; i < GET(file, LineInfoCount); ++i) {
         const auto line = GET(file, LineInfo, i);
-        lines.push_back(format("line %s(%d) @%d", GET(line, FileName), GET(line, Line) - 1, GET(line, Address)));
+        lines.push_back(text::format("line %s(%d) @%d", GET(line, FileName), GET(line, Line) - 1, GET(line, Address)));
     }
     for (LONG i = 0; i < GET(file, ResourceFileCount); ++i)
         lines.push_back(resourceText(GET(file, ResourceFile, i)));
@@ -236,5 +238,5 @@ Ref<IKvModule> loadedModule(const Ref<IKvObjFile>& file) {
 std::string failureText(HRESULT result) {
     com::ErrorObject error;
     if (FAILED(result)) com::takeErrorObject(error);
-    return format("%08X %s", result, error.description);
+    return text::format("%08X %s", result, error.description);
 }
