@@ -17,9 +17,14 @@ static void waitUntilOnScreen(const QWidget& window) {
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
 }
 
+// A Wayland compositor gives the keyboard to any window of its own, but not to a tip.
+static Qt::WindowType typeWithoutKeyboard() {
+    return QGuiApplication::platformName() == "wayland" ? Qt::ToolTip : Qt::Tool;
+}
+
 CProgressWnd::CProgressWnd(QWidget& owner)
-    : QFrame(&owner, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus), label_(new QLabel),
-      bar_(new QProgressBar) {
+    : QFrame(&owner, typeWithoutKeyboard() | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus),
+      label_(new QLabel), bar_(new QProgressBar) {
     setWindowTitle("VEXA");
     setAttribute(Qt::WA_ShowWithoutActivating);
     setFrameShape(QFrame::StyledPanel);
