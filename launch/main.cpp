@@ -7,10 +7,12 @@
 
 #include "common/container/file.h"
 #include "system/files.h"
+#include "system/rights.h"
 
 #include <cstdio>
 #include <cstring>
 #include <stdexcept>
+#include <unistd.h>
 
 namespace {
 
@@ -26,7 +28,10 @@ bool isForDebugger(const std::string& image) {
 // "A<SIMULATOR-3.60.94>/build/lamps" is what "X" brings.
 void run(const std::string& image, bool withNetwork) {
     bool wantsDebugger = isForDebugger(image);
-    if (withNetwork) connectSimulator();
+    if (withNetwork && !isOnCable()) {
+        if (geteuid() != 0) rights::becomeRoot({"--network", image});
+        prepareCable();
+    }
     Session session(startSimulator());
     session.load(image);
     if (wantsDebugger) session.command("PR"); // it would wait for one

@@ -19,14 +19,28 @@ void copySources(const std::string& from, const std::string& to) {
     }
 }
 
+void setTarget(IPlixFile& project, const network::MacAddress& device) {
+    com::check(project.put_DeviceAddress(Bstr(com::get(project, &IPlixFile::get_PlatformName)),
+                                         Bstr(com::get(project, &IPlixFile::get_TransportName)),
+                                         Bstr(protocol::macText(device))));
+    com::check(project.Save(nullptr));
+}
+
 void prepareForDebugging(const std::string& path, const network::MacAddress& device) {
     const auto project = com::create<IPlixFile>(CLSID_PlixFile);
     com::check(project->Load(Bstr(path)));
     com::check(project->put_DebugMode(VARIANT_TRUE));
-    com::check(project->put_DeviceAddress(Bstr(com::get(*project, &IPlixFile::get_PlatformName)),
-                                          Bstr(com::get(*project, &IPlixFile::get_TransportName)),
-                                          Bstr(protocol::macText(device))));
-    com::check(project->Save(nullptr));
+    setTarget(*project, device);
+}
+
+// Copies may still have the address that every simulated device once had on the cable.
+void renewTarget(const std::string& path, const network::MacAddress& device) {
+    const auto project = com::create<IPlixFile>(CLSID_PlixFile);
+    if (FAILED(project->Load(Bstr(path)))) return; // the IDE will tell
+    Bstr address;
+    com::check(project->get_DeviceAddress(Bstr(com::get(*project, &IPlixFile::get_PlatformName)),
+                                          Bstr(com::get(*project, &IPlixFile::get_TransportName)), address.put()));
+    if (address.utf8() == "0.1.2.3.4.200" && address.utf8() != protocol::macText(device)) setTarget(*project, device);
 }
 
 }
@@ -42,5 +56,6 @@ std::string ownCopyOf(const std::string& sample, const network::MacAddress& devi
         prepareForDebugging(unfinished + fileName, device);
         std::filesystem::rename(unfinished, folder);
     }
+    renewTarget(folder + "/" + fileName, device);
     return folder + "/" + fileName;
 }

@@ -1,25 +1,26 @@
 #include "launch/simulator.h"
 
 #include "common/protocol/messages.h"
+#include "common/protocol/simulator.h"
 #include "system/bytes.h"
 #include "system/files.h"
 #include "system/process.h"
+#include "system/rights.h"
 #include "system/settings.h"
+#include "system/text.h"
 
 #include <algorithm>
 #include <chrono>
+#include <csignal>
 #include <optional>
 #include <stdexcept>
+#include <thread>
 
 namespace {
 
-constexpr const char *hostEnd = "kavor0", *deviceEnd = "kavor1";
+using simulator::deviceEnd, simulator::hostEnd;
 
-settings::Key simulatorSettings() { return settings::Key("Kavor/KvOS Simulator/Settings"); }
-bool isOnCable() {
-    return simulatorSettings().number("UseWinPcap").value_or(0) &&
-           simulatorSettings().text("WinPcapDevice") == deviceEnd;
-}
+settings::Key simulatorSettings() { return settings::Key(simulator::settingsKey); }
 
 std::optional<network::Adapter> adapter(std::string_view name) {
     auto all = network::adapters();
@@ -59,16 +60,28 @@ std::optional<network::MacAddress> waitForSimulator() {
     return device;
 }
 
-// It reads its settings when it starts again. One of another user has other settings and comes back as it was.
-void restart(const network::MacAddress& device) {
-    using network::loopbackAddress;
-    std::string request = "_" + protocol::addressText(device) + "E";
-    network::UdpSocket({loopbackAddress, 0}).send(bytesOf(request), {loopbackAddress, protocol::devicePort});
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-    while (ask(loopbackAddress, loopbackAddress) && std::chrono::steady_clock::now() < end) {
-    }
-    if (!waitForSimulator() || ask(loopbackAddress, loopbackAddress))
-        throw std::runtime_error("Close the simulator that runs, and try again.");
+// The user's own simulator; 0 when none runs.
+int runningSimulator() {
+    const int process = process::NamedLock(simulator::instanceLock).holder();
+    const std::string name = "/proc/" + std::to_string(process) + "/comm";
+    return process && files::exists(name) && files::readText(name) == "simulator\n" ? process : 0;
+}
+
+// It could not get the right to capture packets while it runs.
+void endSimulator() {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    if (const int process = runningSimulator()) kill(process, SIGTERM);
+    while (runningSimulator() && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    if (findSimulator()) throw std::runtime_error("Close the simulator that runs, and try again.");
+}
+
+// "00:01:02:03:04:c8"
+std::string colonText(const network::MacAddress& address) {
+    std::string text;
+    for (uint8_t byte : address)
+        text += text::format(text.empty() ? "%02x" : ":%02x", byte);
+    return text;
 }
 
 void runIp(std::vector<std::string> arguments) {
@@ -81,26 +94,40 @@ void runIp(std::vector<std::string> arguments) {
 
 network::MacAddress startSimulator() {
     if (auto device = findSimulator()) return *device;
-    if (isOnCable() && !adapter(deviceEnd)) simulatorSettings().set("UseWinPcap", 0);
-    std::string program = files::programFolder() + "simulator";
-    process::startApart({program});
+    const std::string program = files::programFolder() + "simulator";
+    const bool isRunning = runningSimulator();
+    if (!isRunning) {
+        // It would only complain of the cable that an earlier application needed.
+        bool hasCable = adapter(deviceEnd) && rights::mayCapture();
+        if (!hasCable && simulatorSettings().text("WinPcapDevice") == deviceEnd)
+            simulatorSettings().set("UseWinPcap", 0);
+        process::startApart({program});
+    }
     if (auto device = waitForSimulator()) return *device;
-    throw std::runtime_error("The simulator does not answer. Start " + program + " to see why.");
+    throw std::runtime_error(isRunning ? "The simulator that runs does not answer. Close it, and try again."
+                                       : "The simulator does not answer. Start " + program + " to see why.");
 }
 
-void connectSimulator() {
-    // The device takes its adapter's address. With the one that it has without a cable, projects keep their target.
-    if (!adapter(hostEnd))
-        runIp({"link", "add", deviceEnd, "address", "00:01:02:03:04:c8", "type", "veth", "peer", "name", hostEnd});
+bool isOnCable() {
+    auto cable = adapter(hostEnd);
+    auto isThere = [](uint32_t from, uint32_t to) { return ask(from, to).has_value(); };
+    // One that is on the computer's own port hears the broadcast too.
+    return runningSimulator() && cable && cable->ip && isThere(cable->ip, cable->broadcast) &&
+           !isThere(network::loopbackAddress, network::loopbackAddress);
+}
+
+void prepareCable() {
+    if (!adapter(hostEnd)) runIp({"link", "add", deviceEnd, "type", "veth", "peer", "name", hostEnd});
     runIp({"address", "replace", "10.9.8.1/24", "broadcast", "10.9.8.255", "dev", hostEnd});
     runIp({"link", "set", hostEnd, "up"});
-    runIp({"link", "set", deviceEnd, "up"});
+    // The device takes its adapter's address.
+    runIp({"link", "set", deviceEnd, "address", colonText(simulator::deviceAddress()), "up"});
     network::finishPackets(hostEnd); // the device drops those with a wrong checksum
-    if (isOnCable()) return;
-    auto running = findSimulator();
+
+    rights::becomeCaller();
+    endSimulator();
     settings::together([] {
         simulatorSettings().set("UseWinPcap", 1);
         simulatorSettings().set("WinPcapDevice", deviceEnd);
     });
-    if (running) restart(*running);
 }

@@ -6,6 +6,9 @@
 // The one that runs, or a new one.
 network::MacAddress startSimulator();
 
-// Gives the device a network: one end of a virtual cable, whose other end is this computer's adapter with the address
-// 10.9.8.1. Throws when the rights for that are missing.
-void connectSimulator();
+// Whether the user's own device is on the virtual cable between it and this computer.
+bool isOnCable();
+
+// Makes the cable, whose other end is this computer's adapter with the address 10.9.8.1, and sees to it that the next
+// simulator is on it. Only root can do that; what follows is done as the user who has called sudo.
+void prepareCable();

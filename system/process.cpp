@@ -3,15 +3,18 @@
 #include "system/errors.h"
 #include "system/files.h"
 #include "system/path.h"
+#include "system/rights.h"
 #include "system/text.h"
 
 #include <cerrno>
 #include <csignal>
+#include <cstdio>
 #include <thread>
 
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -216,12 +219,31 @@ void NamedLock::release() {
     descriptor_ = -1;
 }
 
+int NamedLock::holder() const {
+    struct stat file;
+    if (stat(path_.c_str(), &file) != 0) return 0;
+    for (const std::string& line : text::split(files::readText("/proc/locks"), '\n')) {
+        int process;
+        unsigned long node;
+        // 7: FLOCK  ADVISORY  WRITE 4711 fe:00:1835 0 EOF
+        constexpr char format[] = "%*d: FLOCK %*s %*s %d %*x:%*x:%lu";
+        if (std::sscanf(line.c_str(), format, &process, &node) == 2 && node == file.st_ino) return process;
+    }
+    return 0;
+}
+
+void become(const std::vector<std::string>& arguments) {
+    execvp(arguments.at(0).c_str(), pointersTo(arguments).data());
+    throw errors::SystemError(errors::last(), arguments[0]);
+}
+
 void startAgain(const std::vector<std::string>& arguments) {
-    const std::string program = files::programPath();
-    std::vector<std::string> vector{program};
-    vector.insert(vector.end(), arguments.begin(), arguments.end());
-    execv(program.c_str(), pointersTo(vector).data());
-    throw errors::SystemError(errors::last(), program);
+    std::vector<std::string> command{files::programPath()};
+    command.insert(command.end(), arguments.begin(), arguments.end());
+    for (int tenths = 0; tenths < 100 && !files::exists(command[0]); ++tenths) // a linker may just be replacing it
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    rights::shareCapture(true);
+    become(command);
 }
 
 void startApart(const std::vector<std::string>& arguments) {

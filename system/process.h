@@ -50,6 +50,7 @@ public:
     bool tryAcquire();
     void acquire(); // waits
     void release();
+    int holder() const; // the process that has it now; 0: none
 
 private:
     bool lock(int waiting);
@@ -57,8 +58,12 @@ private:
     int descriptor_ = -1;
 };
 
+// Another program takes the place of this one; PATH leads to it. Throws when it can't be started.
+[[noreturn]] void become(const std::vector<std::string>& arguments);
+
 // Starts this program again, in place of this run, with the given arguments after its path. The process stays the same
-// for whoever waits for it or signals it, and a blocked signal that has come is still there. Throws when it fails.
+// for whoever waits for it or signals it, keeps the right to capture packets, and still has a blocked signal that has
+// come. Throws when it fails.
 [[noreturn]] void startAgain(const std::vector<std::string>& arguments);
 
 // Starts a program that outlives this one. Nothing reads its output.

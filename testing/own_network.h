@@ -2,6 +2,7 @@
 // A network in which a test is alone with this computer, and may use the well-known ports.
 
 #include "system/network.h"
+#include "system/process.h"
 
 #include <cstring>
 #include <fstream>
@@ -23,14 +24,17 @@ inline bool enterOwnUserNamespace() {
     return true;
 }
 
-// For the calling thread and whatever it starts. False without the right to make networks.
+// For the calling thread and whatever it starts. It has an adapter, as nearly every computer has; the simulated device
+// takes its address. False without the right to make networks.
 inline bool enterOwnNetwork() {
     if (unshare(CLONE_NEWNET) && (!enterOwnUserNamespace() || unshare(CLONE_NEWNET))) return false;
     network::UdpSocket socket({network::anyAddress, 0});
     ifreq loopback{};
     std::strcpy(loopback.ifr_name, "lo");
     loopback.ifr_flags = IFF_UP;
-    return ioctl(socket.descriptor(), SIOCSIFFLAGS, &loopback) == 0;
+    return ioctl(socket.descriptor(), SIOCSIFFLAGS, &loopback) == 0 &&
+           process::run({"/usr/bin/env", "ip", "link", "add", "eth0", "type", "veth", "peer", "name", "eth1"})
+                   .exitCode == 0;
 }
 
 // Call it last: without the right to make networks the test counts as skipped.

@@ -38,14 +38,19 @@ public:
     const std::string home =
         files::knownFolder(files::KnownFolder::temporary) + "simulator-home-" + std::to_string(getpid()) + "/";
     std::string storage(const std::string& name) const { return home + "Documents/KvOS Simulator/kvos/" + name; }
+    std::string program = programPath("simulator");
     std::string address; // "_[2.66.172.17.0.2]", to begin commands with
     std::string mac() const { return address.substr(2, address.size() - 3); }
+
+    std::string runningProgram() const {
+        return std::filesystem::read_symlink("/proc/" + std::to_string(process_->id()) + "/exe");
+    }
 
     // Returns when the device answers.
     void start() {
         process_ = std::make_unique<process::Child>(std::vector<std::string>{
             "/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u", "DISPLAY", "-u",
-            "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM", "HOME=" + home, programPath("simulator")});
+            "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM", "HOME=" + home, program});
         waitForDevice();
     }
     void waitForDevice() {
@@ -61,8 +66,8 @@ public:
 
     // Runs `launch` as this simulator's user; a failure is thrown.
     void launch(std::vector<std::string> arguments) const {
-        arguments.insert(arguments.begin(),
-                         {"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=" + home, programPath("launch")});
+        arguments.insert(arguments.begin(), {"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "SUDO_UID", "HOME=" + home,
+                                             programPath("launch")});
         if (const process::Result result = process::run(arguments); result.exitCode)
             throw std::runtime_error(result.output);
     }

@@ -146,36 +146,56 @@ TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     ASSERT_EQ(copy(), folder + "lamps.kpr\n");
     const std::string project = files::readText(folder + "lamps.kpr");
     EXPECT_THAT(project, testing::HasSubstr("debug=on"));
-    EXPECT_THAT(project,
-                testing::HasSubstr("address=" + protocol::macText(protocol::parseReply(simulator.ask("_?"))->address)));
+    const std::string target = "address=" + protocol::macText(protocol::parseReply(simulator.ask("_?"))->address);
+    EXPECT_THAT(project, testing::HasSubstr(target));
     files::replace(folder + "main.kbs", "mine");
-    EXPECT_EQ(copy(), folder + "lamps.kpr\n");
+    const std::string another = "address=1.2.3.4.5.6", formerCable = "address=0.1.2.3.4.200";
+    for (const auto& [before, after] : {std::pair(another, another), {formerCable, target}}) {
+        std::string changed = project;
+        files::replace(folder + "lamps.kpr", changed.replace(project.find(target), target.size(), before));
+        EXPECT_EQ(copy(), folder + "lamps.kpr\n");
+        EXPECT_THAT(files::readText(folder + "lamps.kpr"), testing::HasSubstr(after + "\n"));
+    }
     EXPECT_EQ(files::readText(folder + "main.kbs"), "mine");
 }
 
-// The page and the echo need a network, which is made as ./run makes it; what they leave there goes with it.
-TEST(Road, PageAndEchoAnswerOverTheNetwork) {
-    ProjectCopy page("samples/page"), echo("samples/echo");
-    ASSERT_EQ(make(page.file()).exitCode, 0);
-    ASSERT_EQ(make(echo.file()).exitCode, 0);
+// The page and the echo need a network, which is made as ./run makes it; what they leave there goes with it. The device
+// is the same one before and after: it has its address, its data, and the user who has called sudo.
+TEST(Road, PageAndEchoAnswerOverTheNetworkOfTheSameDevice) {
+    ProjectCopy lamps("samples/lamps"), page("samples/page"), echo("samples/echo");
+    for (const ProjectCopy* project : {&lamps, &page, &echo})
+        ASSERT_EQ(make(project->file()).exitCode, 0);
     TemporaryFolder home;
     auto runInNetwork = [&](const std::string& script) {
-        return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "HOME=" + home / "",
-                             "QT_QPA_PLATFORM=offscreen", "PATH=" + binFolder() + ":/usr/sbin:/usr/bin:/sbin:/bin",
-                             "unshare", "--net", "--pid", "--fork", "--kill-child", "--mount-proc", "sh", "-c",
-                             "ip link set lo up; " + script});
+        return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u", "SUDO_UID",
+                             "HOME=" + home / "", "QT_QPA_PLATFORM=offscreen",
+                             "PATH=" + binFolder() + ":/usr/sbin:/usr/bin:/sbin:/bin", "unshare", "--net", "--pid",
+                             "--fork", "--kill-child", "--mount-proc", "sh", "-c", "ip link set lo up; " + script});
     };
     if (runInNetwork("ip link add near type veth peer name far").exitCode)
         GTEST_SKIP() << "needs the right to make networks";
-    std::string output =
-        runInNetwork("launch --network " + page.image() +
-                     "; curl -s -m 9 http://10.9.8.2/ http://10.9.8.2/style.css" //
-                     "; launch --network " +
-                     echo.image() + "; (echo hello; sleep 1) | curl -sN -m 2 telnet://10.9.8.2:7; ip neighbour")
-            .output;
-    for (const char* part : {"/page\n", "visit number 1.", "<td>9</td><td>81</td>", "text-align: right",
-                             "/echo\nhello\n", "lladdr 00:01:02:03:04:c8"})
+    // Where the test runs as root, the device is a plain user's: the one of the number 1, whom every system has.
+    const std::string user = "setpriv --reuid 1 --regid 1 --clear-groups ";
+    const bool hasUser = !process::run({"/bin/sh", "-c", user + "test -x " + programPath("launch")}).exitCode;
+    if (hasUser) process::run({"/usr/bin/env", "chown", "-R", "1", home / "", lamps / "", page / "", echo / ""});
+    const std::string asUser = hasUser ? user : "", asRoot = hasUser ? "SUDO_UID=1 " : "";
+    const std::string ofSimulator = "$(grep -lx simulator /proc/[0-9]*/comm | cut -d/ -f3)";
+    std::string output = runInNetwork("ip link add eth1 type veth peer name eth0 address 02:00:00:00:00:07; " + //
+                                      asUser + "launch " + lamps.image() + ";" +                                //
+                                      asRoot + "launch --network " + page.image() +
+                                      "; curl -s -m 9 http://10.9.8.2/ http://10.9.8.2/style.css" //
+                                      "; kill " +
+                                      ofSimulator + ";" + asUser + "launch " + lamps.image() + ";" + //
+                                      asRoot + "launch --network " + echo.image() +
+                                      "; (echo hello; sleep 1) | curl -sN -m 2 telnet://10.9.8.2:7; ip neighbour" //
+                                      "; stat -c 'device of user %u' /proc/" +
+                                      ofSimulator)
+                             .output;
+    for (const std::string part : {"/lamps\n", "/page\n", "visit number 1.", "<td>9</td><td>81</td>",
+                                   "text-align: right", "/echo\nhello\n", "lladdr 02:00:00:00:00:07"})
         EXPECT_THAT(output, testing::HasSubstr(part));
+    EXPECT_THAT(output, testing::EndsWith(hasUser ? "device of user 1\n" : "device of user 0\n"));
+    EXPECT_THAT(files::readText(home / "Documents/KvOS Simulator/log.txt"), testing::HasSubstr("kavor1"));
 }
 
 }

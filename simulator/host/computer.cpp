@@ -1,7 +1,6 @@
 #include "simulator/host/computer.h"
 
 #include "simulator/device/storage.h"
-#include "simulator/host/adapters.h"
 #include "simulator/host/raw_transport.h"
 #include "simulator/host/udp_transport.h"
 #include "system/errors.h"
@@ -45,7 +44,7 @@ void Computer::clearLog() {
 
 void Computer::prepareEeprom() {
     std::vector<uint8_t> erased(Storage::eepromSize, 0xFF);
-    std::ranges::copy(firstAdapterAddress(), erased.begin() + 1);
+    std::ranges::copy(simulator::deviceAddress(), erased.begin() + 1);
     folder_.prepare("eeprom", erased);
 }
 
@@ -82,7 +81,8 @@ Computer::~Computer() {
 void Computer::chooseTransport() {
     if (settings.number("UseWinPcap").value_or(0)) {
         auto raw = std::make_unique<RawTransport>(*this, settings.text("WinPcapDevice").value_or(""));
-        if (raw->mayCapture()) {
+        networkObstacle_ = raw->obstacle();
+        if (networkObstacle_.empty()) {
             transport_ = std::move(raw);
             return;
         }

@@ -1,6 +1,7 @@
 #pragma once
 // The computer as the simulated device sees it: settings, files, log, network and sound of the user who runs it.
 
+#include "common/protocol/simulator.h"
 #include "simulator/device/host.h"
 #include "simulator/host/beeper.h"
 #include "simulator/host/storage_folder.h"
@@ -16,7 +17,7 @@ public:
     Computer();
     ~Computer();
 
-    settings::Key settings{"Kavor/KvOS Simulator/Settings"};
+    settings::Key settings{simulator::settingsKey};
     std::string logFile() const { return folder_.logFile(); }
     void clearLog();
 
@@ -26,6 +27,8 @@ public:
     void prepareFlashDisk();
     void prepareFlash();
     void chooseTransport();
+    // Why the device is without the network that the settings ask for; else nothing.
+    const std::string& networkObstacle() const { return networkObstacle_; }
 
     // Called once, on any thread, when the device is to be switched off and on again.
     std::function<void(RestartCause)> endPowerCycle;
@@ -44,6 +47,7 @@ private:
     StorageFolder folder_;
     std::mutex logMutex_;
     std::unique_ptr<Transport> transport_;
+    std::string networkObstacle_;
     std::mutex soundMutex_;
     Beeper beeper_{[this] { LogMessage("Sound thread stopped"); }};
     bool sounding_ = false;

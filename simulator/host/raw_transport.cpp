@@ -1,6 +1,6 @@
 #include "simulator/host/raw_transport.h"
 
-#include "simulator/host/adapters.h"
+#include "common/protocol/simulator.h"
 
 #include <algorithm>
 #include <pcap/pcap.h>
@@ -11,12 +11,12 @@ std::vector<RawTransport::Adapter> RawTransport::adapters(std::string& error) {
     char message[PCAP_ERRBUF_SIZE] = "";
     pcap_if_t* list = nullptr;
     if (pcap_findalldevs(&list, message)) error = message;
-    auto known = knownAdapters();
+    auto known = simulator::knownAdapters();
     std::vector<Adapter> adapters;
     for (pcap_if_t* entry = list; entry; entry = entry->next) {
         // The library also lists buses, queues and other things that carry no frames.
         auto adapter = std::ranges::find(known, std::string_view(entry->name), &network::Adapter::name);
-        if (adapter == known.end() || !adapter->ethernet) continue;
+        if (adapter == known.end() || !adapter->ethernet || adapter->name == simulator::hostEnd) continue;
         adapters.push_back({entry->name, entry->description ? entry->description : entry->name});
     }
     if (list) pcap_freealldevs(list);
@@ -30,9 +30,13 @@ bool RawTransport::fail(const std::string& message) {
     return false;
 }
 
-bool RawTransport::mayCapture() {
+bool RawTransport::failToOpen(const std::string& adapter, std::string_view reason) {
+    return fail(text::format("Failed to open WinPcap device '%s' (%s)", adapter, reason));
+}
+
+std::string RawTransport::obstacle() {
     open();
-    return maySee_;
+    return hasObstacle_ ? lastFailure_ : "";
 }
 
 bool RawTransport::open() {
@@ -40,8 +44,11 @@ bool RawTransport::open() {
     std::string error;
     auto all = adapters(error);
     if (!error.empty()) return fail(text::format("Failed to find a WinPcap device (%s)", error));
-    if (all.empty()) return fail("No WinPcap devices available");
     auto wanted = std::ranges::find(all, adapter_, &Adapter::name);
+    hasObstacle_ =
+        wanted == all.end() && adapter_ == simulator::deviceEnd; // other adapters don't lead to this computer
+    if (hasObstacle_) return failToOpen(adapter_, "the cable is gone");
+    if (all.empty()) return fail("No WinPcap devices available");
     return openAdapter(wanted == all.end() ? all.front() : *wanted);
 }
 
@@ -58,11 +65,11 @@ bool RawTransport::openAdapter(const Adapter& adapter) {
         result = pcap_activate(capture_.get());
     }
     if (result < 0) {
-        maySee_ = result != PCAP_ERROR_PERM_DENIED;
+        hasObstacle_ = result == PCAP_ERROR_PERM_DENIED;
         std::string reason = capture_ ? pcap_geterr(capture_.get()) : error;
         capture_.reset();
         if (reason.empty()) reason = pcap_statustostr(result);
-        return fail(text::format("Failed to open WinPcap device '%s' (%s)", adapter.description, reason));
+        return failToOpen(adapter.description, reason);
     }
     pcap_setnonblock(capture_.get(), 1, error);
     pcap_setdirection(capture_.get(), PCAP_D_IN);
@@ -73,7 +80,7 @@ bool RawTransport::openAdapter(const Adapter& adapter) {
 }
 
 std::optional<network::Adapter> RawTransport::ownAdapter() const {
-    auto all = knownAdapters();
+    auto all = simulator::knownAdapters();
     auto own = std::ranges::find(all, adapter_, &network::Adapter::name);
     return own == all.end() ? std::nullopt : std::optional(*own);
 }

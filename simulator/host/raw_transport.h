@@ -20,7 +20,8 @@ public:
         std::string name, description;
     };
     static std::vector<Adapter> adapters(std::string& error);
-    bool mayCapture(); // opens the adapter when it may
+    // Opens the adapter. What it gives is why the device would reach nobody; else nothing.
+    std::string obstacle();
 
     bool open() override;
     bool isUp() override;
@@ -33,6 +34,7 @@ public:
 
 private:
     bool fail(const std::string& message);
+    bool failToOpen(const std::string& adapter, std::string_view reason);
     bool openAdapter(const Adapter& adapter);
     std::optional<network::Adapter> ownAdapter() const;
 
@@ -44,6 +46,6 @@ private:
     std::string adapter_;
     std::unique_ptr<pcap, Close> capture_;
     std::string lastFailure_;
-    bool maySee_ = true;
+    bool hasObstacle_ = false;
     Wakeup wakeup_;
 };

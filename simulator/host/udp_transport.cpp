@@ -1,6 +1,6 @@
 #include "simulator/host/udp_transport.h"
 
-#include "simulator/host/adapters.h"
+#include "common/protocol/simulator.h"
 #include "system/errors.h"
 
 #include <cerrno>
@@ -18,7 +18,7 @@ bool UdpTransport::open() {
     return true;
 }
 
-network::MacAddress UdpTransport::macAddress() { return firstAdapterAddress(); }
+network::MacAddress UdpTransport::macAddress() { return simulator::deviceAddress(); }
 
 std::optional<size_t> UdpTransport::receive(std::span<uint8_t> buffer, network::Address& from) {
     auto size = socket_->receive(buffer, from);

@@ -9,6 +9,7 @@
 #include "simulator/window/main_window.h"
 #include "system/errors.h"
 #include "system/process.h"
+#include "system/rights.h"
 
 #include <QApplication>
 #include <QSocketNotifier>
@@ -63,7 +64,7 @@ struct Ending {
 };
 
 Ending runPowerCycle(QApplication& application, int endings) {
-    process::NamedLock instance("17E659F1-0164-41BA-89EB-1E8808D834F7");
+    process::NamedLock instance(simulator::instanceLock);
     if (application.arguments().contains(restartOption)) {
         instance.acquire();
     } else if (!instance.tryAcquire()) {
@@ -111,6 +112,7 @@ void startAgain(const Ending& ending) {
 }
 
 int main(int argc, char** argv) {
+    rights::shareCapture(false);
     int endings = endSignals();
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
         !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))

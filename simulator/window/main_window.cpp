@@ -1,10 +1,13 @@
 #include "simulator/window/main_window.h"
 
+#include "common/look/link.h"
+#include "common/look/qt_text.h"
 #include "simulator/window/dialogs.h"
 #include "simulator/window/settings_dialog.h"
 #include "system/errors.h"
 
 #include <QGuiApplication>
+#include <QHBoxLayout>
 #include <QMenuBar>
 #include <QPainter>
 #include <QScreen>
@@ -31,6 +34,24 @@ QIcon deviceIcon() {
     for (int i = 0; i < 4; ++i)
         painter.drawRect(10 + i * 12, 45, 8, 5);
     return picture;
+}
+
+// Says in the menu bar what the settings ask for and the device hasn't got.
+QWidget* noNetworkLink(const std::string& obstacle) {
+    auto* link = new look::Link("No network");
+    link->setFocusPolicy(Qt::NoFocus);
+    link->setToolTip("The device's sockets don't work. Click to see why.");
+    QObject::connect(link, &QAbstractButton::clicked, link, [obstacle] {
+        showMessage(look::Sign::information,
+                    toQt(obstacle + ".\n\nThe IDE reaches the device all the same, but its sockets don't work. "
+                                    "\"./run echo\", or \"launch --network\" with your own application, starts the "
+                                    "simulator with a network."));
+    });
+    auto* corner = new QWidget;
+    auto* layout = new QHBoxLayout(corner);
+    layout->setContentsMargins(0, 0, 8, 0);
+    layout->addWidget(link);
+    return corner;
 }
 
 // What is stored is the window without its frame, whose size nobody knows before the window is shown. False: there is
@@ -106,6 +127,7 @@ void MainWindow::addMenus() {
     add(help, "Online &Manual", [] { openManual("simulator"); })->setShortcut(Qt::Key_F1);
     help->addSeparator();
     add(help, "&About", [] { showMessage(look::Sign::information, "KvOS Simulator\nVersion 1.0.0 (x86)", "About"); });
+    if (!computer_.networkObstacle().empty()) menuBar()->setCornerWidget(noNetworkLink(computer_.networkObstacle()));
 }
 
 void MainWindow::setAlwaysOnTop(bool on) {

@@ -96,6 +96,7 @@ TEST(NamedLock, ASuccessorGetsItWhenTheHolderIsKilled) {
     ASSERT_EQ(read(ready[0], &byte, 1), 1);
     process::NamedLock lock(name), second(name);
     EXPECT_FALSE(lock.tryAcquire());
+    EXPECT_EQ(lock.holder(), holder);
     std::thread killer([&] {
         usleep(20'000);
         kill(holder, SIGKILL);
@@ -105,6 +106,7 @@ TEST(NamedLock, ASuccessorGetsItWhenTheHolderIsKilled) {
     waitpid(holder, nullptr, 0);
     EXPECT_FALSE(second.tryAcquire());
     lock.release();
+    EXPECT_EQ(lock.holder(), 0);
     EXPECT_TRUE(second.tryAcquire());
     close(ready[0]);
     close(ready[1]);

@@ -1,5 +1,6 @@
 // Two devices on the ends of a virtual cable, in a network of their own.
 
+#include "common/protocol/simulator.h"
 #include "simulator/host/raw_transport.h"
 #include "testing/cable.h"
 #include "testing/test_device.h"
@@ -9,7 +10,8 @@ namespace {
 void exchangeFrames() {
     TestHost host;
     RawTransport left(host, "left"), right(host, "right");
-    ASSERT_TRUE(left.mayCapture() && left.open() && right.open());
+    ASSERT_TRUE(left.open() && right.open());
+    EXPECT_EQ(left.obstacle(), "");
     EXPECT_TRUE(left.isUp());
     EXPECT_NE(left.macAddress(), right.macAddress());
 
@@ -31,6 +33,17 @@ void exchangeFrames() {
     size_t logged = host.messages.size();
     missing.open();
     EXPECT_EQ(host.messages.size(), logged); // a failure is logged once
+}
+
+// A device on any other adapter would be out of this computer's reach.
+TEST(RawTransport, LeavesACableThatIsGoneToNobody) {
+    withCable([] {
+        TestHost host;
+        RawTransport cable(host, simulator::deviceEnd);
+        EXPECT_EQ(cable.obstacle(), "Failed to open WinPcap device 'kavor1' (the cable is gone)");
+        EXPECT_FALSE(cable.open());
+        EXPECT_EQ(RawTransport(host, "any other").obstacle(), "");
+    });
 }
 
 TEST(RawTransport, CarriesFramesAndSurvivesItsAdapter) { withCable(exchangeFrames); }

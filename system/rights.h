@@ -1,0 +1,23 @@
+#pragma once
+// Root for what only root can do, and the right to capture packets for a program that doesn't run as root.
+
+#include <string>
+#include <vector>
+
+namespace rights {
+
+// Starts this program again as root, with the same environment. sudo may ask for the user's password. Throws when there
+// is no sudo.
+[[noreturn]] void becomeRoot(const std::vector<std::string>& arguments);
+
+// Turns a root that came by sudo back into the user who called it. What remains is the right to capture packets, which
+// the programs have too that this one starts. Throws when it fails.
+void becomeCaller();
+
+bool mayCapture();
+
+// Whether a program has the right that takes the place of this one, or that this one starts. No other program of the
+// user's expects it, and some refuse to run with it.
+void shareCapture(bool isShared);
+
+}
