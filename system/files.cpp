@@ -117,6 +117,9 @@ std::string followLinks(std::string path) {
     fail(path, ELOOP);
 }
 
+std::string runningFile() { return std::filesystem::read_symlink("/proc/self/exe").string(); }
+const std::string startedFrom = runningFile();
+
 std::string homeFolder() {
     if (const char* home = std::getenv("HOME"); home && *home == '/') return home;
     const passwd* user = getpwuid(getuid());
@@ -339,11 +342,10 @@ void changeFolder(std::string_view path) {
 }
 
 std::string programPath() {
-    // The kernel adds this when the program was replaced while it runs; its successor has the old name.
-    constexpr std::string_view replaced = " (deleted)";
-    std::string path = std::filesystem::read_symlink("/proc/self/exe").string();
-    if (path.ends_with(replaced) && !entryExists(path)) path.resize(path.size() - replaced.size());
-    return path;
+    // A program that was replaced while it runs has left its file, which may have any name since; its successor has the
+    // old one. Only when the whole folder has moved does the running file lead to it.
+    const std::string now = runningFile();
+    return entryExists(startedFrom) || !entryExists(now) ? startedFrom : now;
 }
 
 std::string programFolder() {

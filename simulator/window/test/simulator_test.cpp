@@ -103,6 +103,24 @@ TEST(Simulator, WindowKeepsItsPlaceAndSizeOverRestarts) {
     EXPECT_EQ(files::readText(file), settings);
 }
 
+// A linker may first rename the file of a program that runs.
+TEST(Simulator, RestartsAsItsSuccessorAfterABuild) {
+    SimulatorProcess simulator;
+    simulator.kill();
+    const std::string original = std::exchange(simulator.program, programPath("simulator-" + std::to_string(getpid())));
+    const std::string old = simulator.program + ".old";
+    std::filesystem::create_hard_link(original, simulator.program);
+    simulator.start();
+    std::filesystem::rename(simulator.program, old);
+    std::filesystem::remove(old);
+    std::filesystem::copy_file(original, simulator.program);
+    simulator.command("E");
+    simulator.waitForDevice();
+    EXPECT_NE(simulator.address, "");
+    EXPECT_EQ(simulator.runningProgram(), simulator.program);
+    std::filesystem::remove(simulator.program);
+}
+
 TEST(Simulator, StartsAfterItWasKilledDuringAnUpload) {
     SimulatorProcess simulator;
     sendBlocks(simulator, TestImage{.code = {pcode::RET}, .constants = std::vector<uint8_t>(5000, 7)}.build(), 20);
