@@ -5,6 +5,7 @@
 #include "launch/session.h"
 #include "testing/application.h"
 #include "testing/device_client.h"
+#include "testing/guide_example.h"
 #include "testing/locations.h"
 #include "testing/simulator_process.h"
 
@@ -118,6 +119,26 @@ TEST(Road, LaunchWarnsOfDebugImages) {
         EXPECT_EQ(result.exitCode, 0);
         EXPECT_EQ(result.output.find("sys.debugprint") != std::string::npos, isDebug) << result.output;
     }
+}
+
+TEST(Road, TheGuidesCommandsBuildAndRun) {
+    SimulatorProcess simulator;
+    const std::string clock = simulator.home + "clock/", checkout = simulator.home + "my work/";
+    files::makeFolders(clock);
+    files::makeFolders(checkout);
+    files::replace(clock + "clock.kpr", guideExample("tools", "The project file"));
+    files::replace(clock + "main.kbs", files::read(sourcePath("samples/lamps/main.kbs")));
+    std::filesystem::create_symlink(path::full("..", binFolder()), checkout + "build");
+    std::filesystem::create_symlink(sourcePath("platforms"), checkout + "platforms");
+    int count = 0;
+    for (const std::string& commands : text::split(files::readText(sourcePath("docs/tools.md")), '`')) {
+        if (!commands.starts_with("\nbuild/bin/")) continue;
+        const process::Result result = process::run(
+            {"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=" + simulator.home, "sh", "-e", "-c", commands}, checkout);
+        EXPECT_THAT(result.output, testing::HasSubstr("/clock\n")) << commands;
+        ++count;
+    }
+    EXPECT_EQ(count, 2);
 }
 
 TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
