@@ -23,6 +23,8 @@ std::string requestFor(const std::string& service, const QString& line) {
 
 }
 
+bool hasSearchService() { return !webSetting("SearchService").empty(); }
+
 void searchTheWeb(const QString& line, QObject& receiver, std::function<void(const std::vector<ChatText>&)> answer) {
     using Page = std::optional<std::string>;
     if (const QString prefix = "debug:"; line.startsWith(prefix)) {
@@ -31,10 +33,12 @@ void searchTheWeb(const QString& line, QObject& receiver, std::function<void(con
             answer({page ? cleanPage(toQt(*page)) : "<i>Debug query failed</i>"});
         });
     }
-    const std::string service = webSetting("SearchService");
-    if (service.empty())
-        return QTimer::singleShot(0, &receiver, [answer] { answer({"<i>No search service is set up.</i>"}); });
-    HttpGetToString(requestFor(service, line), receiver, [answer, line](const Page& page) {
+    if (!hasSearchService())
+        return QTimer::singleShot(0, &receiver, [answer] {
+            answer(
+                {"<i>No search service is set up.<br>Press <b>F1</b> on a word in the editor to read about it.</i>"});
+        });
+    HttpGetToString(requestFor(webSetting("SearchService"), line), receiver, [answer, line](const Page& page) {
         if (!page) return answer({"<i>Kavor is not answering.<br>Please try again later.</i>"});
         answer(renderReply(*page, line));
     });

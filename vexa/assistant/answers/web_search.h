@@ -10,6 +10,8 @@ class QObject;
 
 namespace vexa {
 
+bool hasSearchService();
+
 // Answers later and once, with at least one text; not at all when the receiver has gone. "debug:page.htm" fetches that
 // page of the documentation.
 void searchTheWeb(const QString& line, QObject& receiver, std::function<void(const std::vector<ChatText>&)> answer);

@@ -70,7 +70,8 @@ TEST_F(Chat, CalculatesCopiesAndClears) {
     EXPECT_EQ(QApplication::clipboard()->text(), "0001 0010 0011");
     ask("a<b");
     EXPECT_THAT(messages(),
-                ElementsAre("0x123 to bin", "Calculator: 0001 0010 0011", "a<b", "VEXA: No search service is set up."));
+                ElementsAre("0x123 to bin", "Calculator: 0001 0010 0011", "a<b",
+                            "VEXA: No search service is set up.\nPress F1 on a word in the editor to read about it."));
     EXPECT_EQ(ask("debug:x.htm"), "VEXA: Debug query failed");
     app().commands.run(Command::clearMessages, &assistant());
     EXPECT_THAT(messages(), ElementsAre());

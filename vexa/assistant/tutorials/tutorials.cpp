@@ -1,5 +1,6 @@
 #include "vexa/assistant/tutorials/tutorials.h"
 
+#include "vexa/assistant/answers/web_search.h"
 #include "vexa/assistant/chat/chat.h"
 #include "vexa/core/recent_projects.h"
 #include "vexa/project/dialogs/new_project_events.h"
@@ -107,8 +108,13 @@ void CChatTutorials::OnProjectReady() {
 void CChatTutorials::OnFirstRun() {
     if (isDone(step::runProject)) return;
     markDone({step::runProject, step::deviceExplorer});
-    say("<i>That was simple, right?<br><br>You can ask me questions - type them below and press <b>Enter</b>.<br><br>"
-        "For example, search for </i><b>Integer</b>.");
+    if (hasSearchService())
+        say("<i>That was simple, right?<br><br>You can ask me questions - type them below and press <b>Enter</b>."
+            "<br><br>For example, search for </i><b>Integer</b>.");
+    else
+        say("<i>That was simple, right?<br><br>You can ask me for a sum - type it below and press <b>Enter</b>.<br><br>"
+            "For example, </i><b>24 * 60</b>.<br><br><i>To read about a word in your program, press <b>F1</b> on "
+            "it.</i>");
 }
 
 // Unlike a step, it does not open the pane.
