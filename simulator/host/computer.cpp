@@ -26,10 +26,11 @@ void Computer::LogMessage(std::string_view message) {
     Host& host = Host::current();
     std::tm now = host.localTime(host.time());
     char time[32];
-    strftime(time, sizeof time, "%m-%d-%Y %I:%M:%S %p", &now);
+    strftime(time, sizeof time, "%m-%d-%Y %I:%M:%S", &now);
+    const char* half = now.tm_hour < 12 ? "AM" : "PM"; // which many languages lack
     std::lock_guard lock(logMutex_);
     try {
-        files::append(logFile(), text::format("[%s] %s\n", time, message));
+        files::append(logFile(), text::format("[%s %s] %s\n", time, half, message));
     } catch (const errors::SystemError&) {
         // There is no other place to tell it.
     }

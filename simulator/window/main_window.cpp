@@ -60,8 +60,13 @@ bool restorePlace(QWidget& window, settings::Key& settings, const std::string& n
     auto stored = [&](const char* part) { return int(settings.number(name + part).value_or(-1)); };
     QPoint place(stored("PosLeft"), stored("PosTop"));
     QSize size(stored("Width"), stored("Height"));
-    if (place.x() == -1 || place.y() == -1 || !QGuiApplication::screenAt(place)) return false; // it may have gone
+    const QScreen* screen = QGuiApplication::screenAt(place);
+    if (place.x() == -1 || place.y() == -1 || !screen) return false; // it may have gone
     if (size.isEmpty()) size = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
+    const QRect room = screen->availableGeometry();
+    size = size.boundedTo(room.size()); // it may have been a larger one
+    place.rx() = std::min(place.x(), room.right() + 1 - size.width());
+    place.ry() = std::min(place.y(), room.bottom() + 1 - size.height());
     window.setGeometry({place, size});
     return true;
 }

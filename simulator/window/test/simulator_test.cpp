@@ -101,6 +101,12 @@ TEST(Simulator, WindowKeepsItsPlaceAndSizeOverRestarts) {
     simulator.waitForDevice();
     EXPECT_EQ(simulator.terminate(), 0);
     EXPECT_EQ(files::readText(file), settings);
+
+    // On a screen that is smaller than the last one it comes back whole.
+    files::replace(file, settings.replace(settings.find(":40\n"), 4, ":790\n"));
+    simulator.start();
+    EXPECT_EQ(simulator.terminate(), 0);
+    EXPECT_THAT(files::readText(file), testing::HasSubstr("WindowPosLeft=number:100\n"));
 }
 
 // A linker may first rename the file of a program that runs.

@@ -101,6 +101,14 @@ void Session::OnConnectComplete(LONG error, std::string_view details) {
         core_.output->Print(message + "\n");
 }
 
+// Whatever else was under way hears of the loss as its own failure.
+void Session::OnDisconnect(LONG error, std::string_view details) {
+    isConnected_ = false;
+    if (!error || !isDebugging(state_)) return;
+    core_.output->Print(text::format("The target device has gone: %s\n", details));
+    Stop();
+}
+
 void Session::Upload() {
     if (!core_.output->IsEmpty()) core_.output->Print("\n");
     core_.output->Print("Uploading...\n");

@@ -23,7 +23,7 @@ Session::Session(Core& core) : core_(core) {
     });
     listen(core.breakpoints.addressesChanged, &Session::SendCodeBreakpoints);
     target.progress.listen(listening_, [this](int percentage) { core_.progress(percentage); });
-    target.disconnected.listen(listening_, [this] { isConnected_ = false; });
+    listen(target.disconnected, &Session::OnDisconnect);
     target.gone.listen(listening_, [this] { isConnected_ = false; });
     // A road that has failed behind its login leaves the connection open, perhaps to what is no longer the target.
     core.projectEvents.settingsChanged.listen(listening_, [this] {

@@ -99,6 +99,7 @@ private:
     void disconnect();
     void askPasswordThen(std::function<void(const std::optional<std::string>&)> next);
     void OnConnectComplete(LONG error, std::string_view details);
+    void OnDisconnect(LONG error, std::string_view details);
     void Upload();
     void OnLoadComplete(LONG error, std::string_view details);
     void failUpload();

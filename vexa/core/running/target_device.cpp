@@ -78,7 +78,7 @@ void CTargetDevice::handle(DISPID event, const com::Arguments& arguments) {
     const auto textAt = [&](UINT index) { return bstrUtf8(arguments.text(index)); };
     switch (event) {
     case _IKvConnectionEvents::OnConnectComplete: return connectComplete(arguments.number(0), textAt(1));
-    case _IKvConnectionEvents::OnDisconnect: return disconnected();
+    case _IKvConnectionEvents::OnDisconnect: return disconnected(arguments.number(0), textAt(1));
     case _IKvLoaderEvents::OnLoadProgress: return progress(arguments.number(0));
     case _IKvLoaderEvents::OnLoadComplete: return loadComplete(arguments.number(0), textAt(1));
     case _IKvCmdTargetEvents::OnCommandComplete: return commandComplete(textAt(2));

@@ -24,8 +24,7 @@ public:
     Ref<IKvCmdTarget> commands;
     Ref<IKvDebuggee> debuggee;
 
-    Notification<LONG /*error*/, std::string /*details*/> connectComplete, loadComplete;
-    Notification<> disconnected;
+    Notification<LONG /*error*/, std::string /*details*/> connectComplete, loadComplete, disconnected;
     Notification<int> progress;
     Notification<std::string /*reply*/> commandComplete;
     Notification<LONG /*kind*/, std::string> trace;

@@ -48,8 +48,9 @@ HelpWindow::HelpWindow(const std::string& folder, QWidget* parent)
     both->addWidget(page_);
     both->setStretchFactor(1, 1);
     (new QVBoxLayout(this))->addWidget(both);
-    resize(fontMetrics().height() * QSize(76, 42));
-    move(screen()->availableGeometry().center() - rect().center()); // over a dialog its title would leave the screen
+    const QRect room = screen()->availableGeometry();
+    resize((fontMetrics().height() * QSize(76, 42)).boundedTo(room.size() * 9 / 10));
+    move(room.center() - rect().center()); // over a dialog its title would leave the screen
 }
 
 QWidget* HelpWindow::newButtons() {

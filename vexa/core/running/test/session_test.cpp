@@ -212,6 +212,14 @@ TEST_F(Stories, FailuresEndTheirOperation) {
     EXPECT_THAT(output, HasSubstr("main.kbs(1): error"));
 }
 
+TEST_F(Stories, ALostPortEndsTheDebugSession) {
+    session.Run();
+    waitFor(State::running);
+    core.target.disconnected(errors::generalFailure, "/dev/ttyUSB0: The device is not ready.");
+    EXPECT_EQ(session.state(), State::built);
+    EXPECT_THAT(output, HasSubstr("The target device has gone: /dev/ttyUSB0: The device is not ready.\n"));
+}
+
 TEST_F(Stories, APasswordIsAskedForOnceAndNotStoredUnasked) {
     ASSERT_EQ(simulator.command("K" + protocol::hexText(protocol::passwordDigest("secret"))), "A");
     core.breakpoints.toggle(*main, 6);
