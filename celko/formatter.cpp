@@ -100,7 +100,7 @@ std::string CFormatter::FormatFunction(IKvFunctionType& type, IKvFunctionDecl* d
     if (com::get(type, &IKvFunctionType::get_Convention) == EKvCallConv_Syscall)
         head += FormatKeyword("__syscall", format != 0 ? EKvFormat_Html : EKvFormat_Text) + " ";
     if (const Ref<IKvSrcItem> function = decl ? com::get(*decl, &IKvDecl::get_SrcItem) : nullptr)
-        head += com::get(*function, &IKvSrcItem::get_Name);
+        head += GetFullName(*function, format);
 
     if (decl || format == 0 || itemsOf(com::get(type, &IKvFunctionType::get_ArgumentTypeList)).size() < 2)
         return text::format("%s(%s)", head, FormatArguments(type, decl, format, hiArg, ", "));
@@ -131,11 +131,17 @@ std::string CFormatter::FormatDeclaration(const TItemRequest& request) const {
     }
 }
 
-// typedef unsigned char byte; an enumeration or structure stands for itself.
+// typedef unsigned char byte; an enumeration or structure stands for itself, unless it has another name.
 std::string CFormatter::FormatTypeItem(IKvType* type, const TItemRequest& request) const {
-    if (const auto enumeration = Ref(type).as<IKvEnumType>()) return FormatDefinition(*enumeration, request);
-    if (const auto structure = Ref(type).as<IKvStructType>()) return FormatDefinition(*structure, request);
-    return text::format("%s %s %s", FormatKeyword("typedef", request.format), FormatTypeText(type, "", request.format),
+    const auto enumeration = Ref(type).as<IKvEnumType>();
+    const auto structure = Ref(type).as<IKvStructType>();
+    const std::string text = enumeration ? FormatDefinition(*enumeration, request)
+                             : structure ? FormatDefinition(*structure, request)
+                                         : FormatTypeText(type, "", request.format);
+    const auto named = Ref(type).as<IKvNamedType>();
+    if (named && com::get(*named, &IKvNamedType::get_Name) == com::get(request.item, &IKvSrcItem::get_Name))
+        return text;
+    return text::format("%s %s %s", FormatKeyword("typedef", request.format), text,
                         GetFullName(request.item, request.format));
 }
 

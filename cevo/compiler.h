@@ -132,6 +132,7 @@ private:
     Type ParseStringCapacity();
     bool Declare(EStorage storage, const TDeclarator& declarator);
     Item FindRedeclared(const TDeclarator& declarator, bool traverseUp);
+    Item FindFilesOwn(EKvSrcItem kind, const TDeclarator& declarator);
     void CheckRedeclaration(IKvSrcItem& item, EKvSrcItem kind, EStorage storage, const TDeclarator& declarator);
     Item OwnItem(const Item& item);
     Item CreateItem(EKvSrcItem kind, EStorage storage, const TDeclarator& declarator);

@@ -1,6 +1,7 @@
 #pragma once
 // The code browser: it keeps the files of a project parsed and linked, and answers the editor's questions.
 
+#include "common/model/excluded_files.h"
 #include "sybra/job.h"
 #include "sybra/workers.h"
 #include "system/events.h"
@@ -21,7 +22,8 @@ std::string knownPath(BSTR path); // the one spelling under which a file is know
 // - The link thread changes the super-module.
 // A job that asks for an include always gets its answer, since neither Reset nor the destructor returns before all jobs
 // have ended. An event may call anything and release everything: it is fired last, when the state is complete.
-class CKvBrowser final : public com::Object<IKvBrowserSettingsImpl, IKvIncludeMgr, com::ConnectionPoints> {
+class CKvBrowser final
+    : public com::Object<IKvBrowserSettingsImpl, IKvIncludeMgr, IKvExcludedFiles, com::ConnectionPoints> {
 public:
     CKvBrowser();
     ~CKvBrowser() override;
@@ -43,6 +45,8 @@ public:
 
     HRESULT get_IncludeDirList(IKvFileNameList** result) override;
     HRESULT Include(EKvLang language, BSTR path, IKvModule** module, IKvBuffer** source) override;
+
+    HRESULT put_ExcludedFileList(IKvFileNameList* paths) override;
 
     // For its files.
     void InvalidateFile(CKvBrowserFile& file, LONG startLine);

@@ -1,5 +1,6 @@
 // New modules reach the super-module one by one, in their order. It is updated once, behind the last of a round.
 
+#include "common/model/lists.h"
 #include "sybra/browser.h"
 
 #include <algorithm>
@@ -10,6 +11,15 @@ HRESULT CKvBrowser::get_SuperModule(IKvSuperModule** result) {
     const auto alive = KeepAlive();
     const HRESULT waited = Wait(-1, nullptr);
     return FAILED(waited) ? waited : returnObject(superModule_.get(), result);
+}
+
+HRESULT CKvBrowser::put_ExcludedFileList(IKvFileNameList* paths) {
+    return com::guard([&] {
+        const auto known = com::make<CKvFileNameList>();
+        for (const std::string& path : itemsOf(paths))
+            known->add(text::widen(knownPath(Bstr(path))));
+        return superModule_.as<IKvExcludedFiles>()->put_ExcludedFileList(known.get());
+    });
 }
 
 void CKvBrowser::QueueModuleSwap(Ref<IKvModule> old, Ref<IKvModule> fresh) {

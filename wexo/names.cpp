@@ -35,15 +35,15 @@ WatchValue valueOf(const Ref<IKvSrcItem>& item) {
 
 }
 
-WatchValue Names::identifier(const Bstr& name) const {
-    std::optional<WatchValue> value = declared(name);
-    if (!value) value = enumeratorOrType(name);
-    if (!value) refuse("identifier '%S' not found", name.view());
-    if (isForeign(KindOf(value->type)))
+std::vector<WatchValue> Names::identifier(const Bstr& name) const {
+    const std::optional<WatchValue> value = declared(name);
+    std::vector<WatchValue> meanings = value ? std::vector{*value} : enumeratorsOrType(name);
+    if (meanings.empty()) refuse("identifier '%S' not found", name.view());
+    if (isForeign(KindOf(meanings.front().type)))
         throw IncompatibleLanguage(HRESULT_FROM_WIN32(errors::invalidData),
                                    text::formatWide("type of identifier '%S' not supported in Kavor %s", name.view(),
                                                     isBasic() ? "BASIC" : "C"));
-    return *value;
+    return meanings;
 }
 
 std::optional<WatchValue> Names::declared(const Bstr& name) const {
@@ -54,20 +54,20 @@ std::optional<WatchValue> Names::declared(const Bstr& name) const {
 }
 
 // A loaded module has these, but no declarations of them. A type of the other language doesn't hide a namesake.
-std::optional<WatchValue> Names::enumeratorOrType(const Bstr& name) const {
+std::vector<WatchValue> Names::enumeratorsOrType(const Bstr& name) const {
     if (name.view().empty()) return {}; // which is the name of anonymous types
-    std::optional<WatchValue> foreign;
+    std::vector<WatchValue> enumerators, foreign;
     for (const Ref<IKvType>& type : itemsOf(com::get(*database_.types, &IKvTypeMgr::get_TypeList))) {
         if (const Ref<IKvNamedType> named = type.as<IKvNamedType>(); named && isNamed(*named, name)) {
             const WatchValue value{
                 .kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)};
-            if (!isForeign(KindOf(type))) return value;
-            foreign = value;
+            if (!isForeign(KindOf(type)) && enumerators.empty()) return {value};
+            foreign = {value};
         }
         if (const Ref<IKvEnumType> enumeration = type.as<IKvEnumType>())
-            if (std::optional<WatchValue> value = enumerator(*enumeration, name)) return value;
+            if (std::optional<WatchValue> value = enumerator(*enumeration, name)) enumerators.push_back(*value);
     }
-    return foreign;
+    return enumerators.empty() ? foreign : enumerators;
 }
 
 std::optional<WatchValue> Names::enumerator(IKvEnumType& enumeration, const Bstr& name) const {

@@ -5,6 +5,7 @@
 #include "wexo/watch_value.h"
 
 #include <optional>
+#include <vector>
 
 namespace wexo {
 
@@ -21,13 +22,15 @@ public:
 
     bool isBasic() const { return language_ != EKvLang_C && language_ != EKvLang_HtmlC; }
 
-    WatchValue identifier(const Bstr& name) const;
+    // Several for an enumerator that has other values in other files: the program database doesn't tell which file an
+    // enumeration is from.
+    std::vector<WatchValue> identifier(const Bstr& name) const;
     WatchValue member(IKvObject& object, const Bstr& name) const;
     Ref<IKvStructMember> member(IKvStructType& structure, const Bstr& name) const;
 
 private:
     std::optional<WatchValue> declared(const Bstr& name) const;
-    std::optional<WatchValue> enumeratorOrType(const Bstr& name) const;
+    std::vector<WatchValue> enumeratorsOrType(const Bstr& name) const;
     std::optional<WatchValue> enumerator(IKvEnumType& enumeration, const Bstr& name) const;
     bool isNamed(IKvNamedType& type, const Bstr& name) const;
     bool isForeign(EKvType kind) const;

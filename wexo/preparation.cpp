@@ -25,6 +25,7 @@ struct Operand : WatchValue {
     EKvType valueKind() const { return KindOf(valueType()); }
 
     Instructions code;
+    std::vector<WatchValue> meanings = {}; // of a name, while there are several
 };
 
 Instructions operator+(Instructions code, WatchInstr last) {
@@ -53,6 +54,7 @@ private:
     using enum WatchInstrKind;
 
     Operand lower(const WatchNode& node);
+    Operand decided(Operand operand, std::span<const Operand> neighbours) const;
     template <size_t count> std::array<Operand, count> pop(const char* operatorName);
 
     Instructions valueOf(Operand operand) const;
@@ -91,6 +93,7 @@ Prepared Preparation::run(const Nodes& nodes) {
     }
     if (stack_.empty()) refuse("watch program is empty");
     if (sizeofDepth_ > 0) refuse("sizeof operator is not closed");
+    stack_.back() = decided(std::move(stack_.back()), {});
     const WatchValue result = stack_.back();
     return {result, valueOf(std::move(stack_.back()))};
 }
@@ -105,7 +108,9 @@ Operand Preparation::lower(const WatchNode& node) {
         if (!node.type) refuseToPush();
         return WatchValue::ofType(node.type);
     case Node::PushIdentifier: {
-        Operand named = names_.identifier(node.name);
+        std::vector<WatchValue> meanings = names_.identifier(node.name);
+        Operand named = meanings.front();
+        if (meanings.size() > 1) named.meanings = std::move(meanings);
         if (named.is(EKvWatchValue_Unknown)) refuseToPush();
         return named;
     }
@@ -150,7 +155,25 @@ template <size_t count> std::array<Operand, count> Preparation::pop(const char* 
     std::array<Operand, count> operands;
     std::move(stack_.end() - count, stack_.end(), operands.begin());
     stack_.resize(stack_.size() - count);
+    for (Operand& operand : operands)
+        operand = decided(std::move(operand), operands);
     return operands;
+}
+
+// In `phase == IDLE` the IDLE is that of the phase's enumeration.
+Operand Preparation::decided(Operand operand, std::span<const Operand> neighbours) const {
+    if (operand.meanings.empty()) return operand;
+    for (const Operand& neighbour : neighbours) {
+        const Ref<IKvType> type = neighbour.meanings.empty() ? neighbour.valueType() : nullptr;
+        for (const WatchValue& meaning : operand.meanings)
+            if (type && com::call(*type, &IKvType::Compare, meaning.type.get()) == 0) return meaning;
+    }
+    const WatchValue& first = operand.meanings.front();
+    for (const WatchValue& meaning : operand.meanings)
+        if (const LONG one = database_.toLong(first.constant), other = database_.toLong(meaning.constant); one != other)
+            refuse("'%s' has several values in this program, such as %d and %d",
+                   com::get(*first.item, &IKvSrcItem::get_Name), one, other);
+    return first;
 }
 
 // Instructions that push the operand's value.
@@ -302,7 +325,7 @@ Operand Preparation::conditional(Operand condition, Operand ifTrue, Operand ifFa
 
 // sizeof x
 Operand Preparation::measure() {
-    const Ref<IKvType> type = stack_.empty() ? nullptr : stack_.back().valueType();
+    const Ref<IKvType> type = stack_.empty() ? nullptr : decided(stack_.back(), {}).valueType();
     if (!type) throw com::ComError(HRESULT_FROM_WIN32(errors::invalidData));
     stack_.pop_back();
     if (sizeofDepth_ > 0) --sizeofDepth_;

@@ -64,9 +64,10 @@ void ObjectTables::writeTypes() {
     finish(MOFA_SECTION_TYPES);
 }
 
+// The linker joins types by their names, but for those that begin with "!".
 void ObjectTables::writeType(const DATA_TYPE& type) {
     MOFA_TYPE_ENTRY entry{.m_Type = BYTE(type.code),
-                          .m_dwName = symbol(type.name),
+                          .m_dwName = symbol(type.isLocal ? "!" + type.name : type.name),
                           .m_dwSize = type.size,
                           .m_nElementCount = ElementCount(&type),
                           .m_nRefCount = type.runTimeRecord.count()};

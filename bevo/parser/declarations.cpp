@@ -119,6 +119,7 @@ void CBasicCompiler::ParseEnum() {
     NextToken();
     const Token name = ExpectNewName();
     ENUM_TYPE& type = *program.types.createEnumeration(std::string(name.text));
+    type.isLocal = !program.isGlobal();
 
     int64_t next = 0, minimum = 0, maximum = 0;
     while (!AcceptToken(keywordEnd)) {
@@ -146,6 +147,7 @@ void CBasicCompiler::ParseStruct() {
     NextToken();
     const Token name = ExpectNewName();
     STRUCT_TYPE& type = *program.types.createStructure(std::string(name.text));
+    type.isLocal = !program.isGlobal();
     while (!AcceptToken(keywordEnd)) {
         const Token member = ExpectName();
         if (type.indices.count(member.name)) RaiseError(1010, "member '%s' is already defined", member.text);

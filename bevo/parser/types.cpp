@@ -12,7 +12,9 @@ STRING_TYPE::STRING_TYPE(uint32_t capacity)
 ARRAY_TYPE::ARRAY_TYPE(DATA_TYPE* element, uint32_t count)
     : DATA_TYPE(MOFA_TYPE_ARRAY, element->name + "(" + std::to_string(count) + ")", count * element->size + 2,
                 count * element->payload),
-      element(element), count(count) {}
+      element(element), count(count) {
+    isLocal = element->isLocal;
+}
 
 bool STRUCT_TYPE::add(const Name& name, std::string_view text, DATA_TYPE* type) {
     indices.emplace(&name, members.size());

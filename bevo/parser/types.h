@@ -20,9 +20,10 @@ struct DATA_TYPE {
     virtual ~DATA_TYPE() = default;
 
     const MOFA_DATA_TYPES code;
-    uint32_t size;    // of a variable; strings, arrays and structures begin with a header of two bytes
-    uint32_t payload; // SizeOf: without any header
-    int index = -1;   // in the object file's table
+    uint32_t size;        // of a variable; strings, arrays and structures begin with a header of two bytes
+    uint32_t payload;     // SizeOf: without any header
+    int index = -1;       // in the object file's table
+    bool isLocal = false; // declared in a procedure or a page, or an array of such a type
     std::string name;
     ReferenceList runTimeRecord; // arrays and structures: the spots that receive where the device finds the layout
 

@@ -111,14 +111,16 @@ bool CParser::Declare(EStorage storage, CDeclarator& declarator, bool& isFunctio
     }
     if (KindOf(declarator.type) != EKvType_Function) return DeclareVariable(storage, declarator);
     isFunctionDefinition = Peek() == '{';
-    return DeclareFunction(declarator, isFunctionDefinition);
+    return DeclareFunction(storage, declarator, isFunctionDefinition);
 }
 
-// The item that is declared again, as by `extern int a; int a;`. What contradicts the earlier one is a new item.
+// The item that is declared again, as by `extern int a; int a;`, or in a block by `extern int a;`. What contradicts the
+// earlier one is a new item.
 Ref<IKvSrcItem> CParser::FindEarlierItem(const CDeclarator& declarator, EKvSrcItem kind, EKvDecl declKind) {
     Ref<IKvSrcItem> item = declarator.object
                                ? com::call(*declarator.object, &IKvObject::FindMember, NameOf(declarator.name))
                                : FindItem(declarator.name, false);
+    if (!item && !declarator.object && declKind == EKvDecl_Declaration) item = FindFilesItem(declarator.name);
     const bool isSame = item && KindOf(*item) == kind && IsOwn(*item) &&
                         com::call(*declarator.type, &IKvType::Compare, TypeOf(*item).get()) == 0 &&
                         (declKind == EKvDecl_Declaration || !com::get(*item, &IKvSrcItem::get_Definition));
@@ -142,6 +144,7 @@ bool CParser::DeclareVariable(EStorage storage, const CDeclarator& declarator) {
     if (!variable)
         variable = com::call(*variableMgr, &IKvVariableMgr::CreateVariable, kind, NameOf(declarator.name),
                              declarator.type.get(), currentScope.get());
+    if (storage == EStorage::internal) com::check(variable.as<IKvVariable>()->put_IsStatic(VARIANT_TRUE));
     Enter(declKind, *variable, declarator);
     if (!Accept('=')) return true;
 
@@ -151,10 +154,11 @@ bool CParser::DeclareVariable(EStorage storage, const CDeclarator& declarator) {
     return succeeded;
 }
 
-bool CParser::DeclareFunction(CDeclarator& declarator, bool isDefinition) {
+bool CParser::DeclareFunction(EStorage storage, CDeclarator& declarator, bool isDefinition) {
     const EKvDecl declKind = isDefinition ? EKvDecl_Definition : EKvDecl_Declaration;
     Ref<IKvFunction> function = FindEarlierItem(declarator, EKvSrcItem_Function, declKind).as<IKvFunction>();
     if (!function) function = CreateFunction(declarator);
+    if (storage == EStorage::internal) com::check(function->put_IsStatic(VARIANT_TRUE));
     Ref<IKvDecl> event = InheritEvent(*function, declarator);
 
     const std::vector<TParameter> parameters = declarator.TakeParameters();

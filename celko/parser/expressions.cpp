@@ -227,6 +227,7 @@ TOperand CParser::Resolve(const TToken& name) {
         return ErrorZero();
     }
     com::check(module->Use(item.get()));
+    if (KindOf(*item) == EKvSrcItem_Const) UseNamedType(TypeOf(*item)); // the enumeration that it is a member of
     OfferQuickInfo(*item, name);
     return TOperand::Of(std::move(item));
 }

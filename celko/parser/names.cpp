@@ -12,6 +12,11 @@ Ref<IKvSrcItem> CParser::FindItem(const TToken& name, bool outwards) {
     return itemOf(com::call(*nameScope_, &IKvScope::FindDecl, NameOf(name), variantBool(outwards)));
 }
 
+// At file level, without what the headers before it bring.
+Ref<IKvSrcItem> CParser::FindFilesItem(const TToken& name) const {
+    return itemOf(com::call(*globalScope, &IKvScope::FindDecl, NameOf(name), VARIANT_FALSE));
+}
+
 Ref<IKvSrcItem> CParser::FindTypeItem(const TToken& name) {
     Ref<IKvSrcItem> item = FindItem(name);
     return item && KindOf(*item) == EKvSrcItem_Type ? std::move(item) : nullptr;

@@ -67,6 +67,7 @@ private:
 
     // names.cpp
     Ref<IKvSrcItem> FindItem(const TToken& name, bool outwards = true);
+    Ref<IKvSrcItem> FindFilesItem(const TToken& name) const;
     Ref<IKvSrcItem> FindTypeItem(const TToken& name);
     TType FindCompleteType(const TType& type);
     bool IsOwn(IKvSrcItem& item) const;
@@ -92,7 +93,7 @@ private:
     Ref<IKvDecl> Enter(EKvDecl kind, IKvSrcItem& item, const CDeclarator& declarator, Ref<IKvDecl> original = nullptr);
     bool Declare(EStorage storage, CDeclarator& declarator, bool& isFunctionDefinition);
     bool DeclareVariable(EStorage storage, const CDeclarator& declarator);
-    bool DeclareFunction(CDeclarator& declarator, bool isDefinition);
+    bool DeclareFunction(EStorage storage, CDeclarator& declarator, bool isDefinition);
     Ref<IKvFunction> CreateFunction(const CDeclarator& declarator);
     Ref<IKvDecl> InheritEvent(IKvFunction& function, const CDeclarator& declarator);
     bool ParseFunctionBody(IKvFunction& function, const std::vector<TParameter>& parameters);

@@ -36,7 +36,7 @@ TEST(QuickInfo, TellsWhatTheNameAtTheMarkerIs) {
 TEST(QuickInfo, ShowsThePlatformAsCWithItsComments) {
     Parsing parsing(platformModule());
     EXPECT_THAT(parsing.ask(EKvCodeAssist_QuickInfo, "void f() { display.pr|int(\"a\", 0, 0); }"),
-                testing::MatchesRegex(".* __syscall print\\(string& text, unsigned int .*\\); @0:11-0:24"));
+                testing::MatchesRegex(".* __syscall display\\.print\\(string& text, unsigned int .*\\); @0:11-0:24"));
     const auto item = com::get(*com::get(*parsing.parser, &IKvParser::get_QuickInfo), &IKvQuickInfo::get_SrcItem);
     const std::string comment = com::get(*com::get(*item, &IKvSrcItem::get_PrimaryDecl), &IKvDecl::get_Comment);
     EXPECT_NE(comment, "");

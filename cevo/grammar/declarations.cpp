@@ -110,7 +110,11 @@ bool CCompiler::Declare(EStorage storage, const TDeclarator& declarator) {
     const EKvSrcItem kind = storage == storageTypedef                      ? EKvSrcItem_Type
                             : kindOf(*declarator.type) == EKvType_Function ? EKvSrcItem_Function
                                                                            : EKvSrcItem_Variable;
+    const bool mayMeanFilesOwn =
+        !IsGlobalScope() && !declarator.object &&
+        (kind == EKvSrcItem_Variable ? storage == storageExtern : kind == EKvSrcItem_Function && Peek() != '{');
     Item item = FindRedeclared(declarator, IsGlobalScope());
+    if (!item && mayMeanFilesOwn) item = FindFilesOwn(kind, declarator);
     if (item) {
         CheckRedeclaration(*item, kind, storage, declarator);
         if (kind == EKvSrcItem_Type) return false;
@@ -133,6 +137,22 @@ bool CCompiler::Declare(EStorage storage, const TDeclarator& declarator) {
 Item CCompiler::FindRedeclared(const TDeclarator& declarator, bool traverseUp) {
     if (declarator.object) return com::get(*declarator.object, &IKvObject::FindMember, declarator.name);
     return FindItem(declarator.name, traverseUp);
+}
+
+// static int v; static int g(); void f() { extern int v; int g(); ... }
+// What a block declares is the file's own variable or function, if there is one, and else another file's.
+Item CCompiler::FindFilesOwn(EKvSrcItem kind, const TDeclarator& declarator) {
+    const Ref<IKvDecl> decl = call(*scopes_.front().scope, &IKvScope::FindDecl, declarator.name, VARIANT_FALSE);
+    const Item item = decl ? com::get(*decl, &IKvDecl::get_SrcItem) : nullptr;
+    if (!item || kindOf(*item) != kind) return nullptr;
+    if (kind == EKvSrcItem_Variable)
+        return com::get(*item.as<IKvVariable>(), &IKvVariable::get_IsStatic) ? item : nullptr;
+
+    // Whether it is static shows only at its body. Another file's gets new default values here.
+    const bool isStatic = com::get(*item.as<IKvFunction>(), &IKvFunction::get_IsStatic);
+    return isStatic || (declarator.GetParameterList().defaults.empty() && isSame(*typeOf(*item), *declarator.type))
+               ? item
+               : nullptr;
 }
 
 void CCompiler::CheckRedeclaration(IKvSrcItem& item, EKvSrcItem kind, EStorage storage, const TDeclarator& declarator) {

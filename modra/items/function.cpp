@@ -51,6 +51,7 @@ void CKvFunction::CopyFrom(const CKvFunction& source) {
     event = source.event;
     syscall = source.syscall;
     flags = source.flags;
+    isStatic = source.isStatic;
     arguments.addAll(source.arguments);
     defaultValues.addAll(source.defaultValues);
     locals.addAll(source.locals);

@@ -30,6 +30,7 @@ public:
     IKvSrcItem* face();
     // item->as<CKvFunction>(): null when it is of another kind.
     template <class T> T* as() { return kind == T::itemKind ? static_cast<T*>(this) : nullptr; }
+    template <class T> const T* as() const { return kind == T::itemKind ? static_cast<const T*>(this) : nullptr; }
 
     EKvSrcItemUsage usage() const { return usage_.load(std::memory_order_relaxed); }
     void setUsage(EKvSrcItemUsage usage) { usage_.store(usage, std::memory_order_relaxed); }

@@ -8,6 +8,7 @@ namespace modra {
 HRESULT CKvSuperModule::Clear() {
     return locked([&] {
         linked_ = nullptr;
+        excludedFiles_.clear();
         table_.clear();
         byPath_.clear();
         byModule_.clear();
@@ -60,7 +61,9 @@ LinkedProject& CKvSuperModule::linked() {
         for (const CKvModuleEntry& entry : entries_)
             modules.push_back(entry.module);
         const auto project = com::make<LinkedProject>(std::move(modules));
-        table_.link(*project);
+        table_.link(*project, [this](const CKvModule& module) {
+            return !excludedFiles_.empty() && excludedFiles_.contains(module.filePath().view());
+        });
         linked_ = project;
     }
     return *linked_;
@@ -90,16 +93,29 @@ SrcItem* CKvSuperModule::findGlobal(TextView name) {
 
 HRESULT CKvSuperModule::FindItem(BSTR path, LONG line, LONG col, BSTR name, IKvSrcItem** result) {
     return locked([&] {
-        SrcItem* item = findInScope({terminatedText(path), line, col}, terminatedText(name));
+        SrcItem* item = findInFile({terminatedText(path), line, col}, terminatedText(name));
         return give(item ? item : findGlobal(terminatedText(name)), result);
     });
 }
 
-SrcItem* CKvSuperModule::findInScope(const Place& place, TextView name) const {
+static const CKvDecl* declIn(const CKvScope& scope, TextView name) {
+    if (const CKvDecl* decl = scope.find(name)) return decl;
+    const CKvDecl* inAnyCase = scope.find({name, Case::ignored});
+    return inAnyCase && inAnyCase->language == EKvLang_Basic ? inAnyCase : nullptr;
+}
+
+// Outside its functions the file's own names are asked for, too: another file may have a namesake.
+SrcItem* CKvSuperModule::findInFile(const Place& place, TextView name) {
     const auto known = byPath_.find(place.path);
-    const CKvScope* scope = known == byPath_.end() ? nullptr : known->second->scopes.findByPlace(place);
-    const CKvDecl* decl = scope ? scope->find(name) : nullptr;
-    return decl ? &decl->item : nullptr;
+    if (known == byPath_.end()) return nullptr;
+    const CKvScopeMgr& scopes = known->second->scopes;
+    if (const CKvScope* scope = scopes.findByPlace(place)) {
+        const CKvDecl* decl = declIn(*scope, name);
+        return decl ? &decl->item : nullptr;
+    }
+    const CKvDecl* decl = scopes.global() ? declIn(*scopes.global(), name) : nullptr;
+    linked();
+    return decl ? table_.find(decl->item) : nullptr;
 }
 
 HRESULT CKvSuperModule::Search(BSTR text, LONG flags, ULONG_PTR limit, IKvSrcItemList** result) {
@@ -107,6 +123,17 @@ HRESULT CKvSuperModule::Search(BSTR text, LONG flags, ULONG_PTR limit, IKvSrcIte
         const auto list = com::make<CKvListRefT<IKvSrcItemList, IKvSrcItem>>();
         list->items = linked().search(terminatedText(text), flags, limit);
         return give(list.get(), result);
+    });
+}
+
+HRESULT CKvSuperModule::put_ExcludedFileList(IKvFileNameList* paths) {
+    return locked([&] {
+        std::set<std::u16string, text::NameOrder> files;
+        for (const std::string& path : itemsOf(paths))
+            files.insert(text::widen(path));
+        if (files == excludedFiles_) return;
+        excludedFiles_ = std::move(files);
+        linked_ = nullptr;
     });
 }
 

@@ -45,6 +45,11 @@ public:
         return nullptr;
     }
 
+    // The later entries first.
+    template <class Visit> void forEach(uint32_t hash, Visit visit) const {
+        find(hash, [&](const Payload& payload) { return visit(payload), false; });
+    }
+
     const Sequence<Entry>& entries() const { return entries_; }
 
     void clear() {
@@ -78,6 +83,11 @@ public:
     template <class Visit> void forEach(Visit visit) const {
         for (const auto& entry : chains_.entries())
             visit(*entry.payload.part);
+    }
+    template <class Visit> void forEach(const Name& name, Visit visit) const {
+        chains_.forEach(name.hash(), [&](const Named& entry) {
+            if (name.matches(entry.name)) visit(*entry.part);
+        });
     }
     void clear() { chains_.clear(); }
 

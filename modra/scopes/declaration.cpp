@@ -61,6 +61,7 @@ void CKvDeclMgr::cloneDecls(SrcItem& target, const SrcItem& source) {
 
 HRESULT CKvDeclMgr::Clear() {
     list.clear();
+    privateNames.clear();
     return S_OK;
 }
 
@@ -80,9 +81,14 @@ HRESULT CKvDeclMgr::CloneDeclList(IKvSrcItem* target, IKvSrcItem* source) {
 }
 
 HRESULT CKvDeclMgr::FindDeclByAddress(BSTR name, ULONG_PTR address, VARIANT_BOOL isCaseSensitive, IKvDecl** result) {
-    const CKvScope* scope = module().scopes.findByAddress(uint32_t(address));
     const Name wanted(terminatedText(name), isCaseSensitive ? Case::exact : Case::ignored);
-    return com::guard([&] { return give(scope ? scope->find(wanted) : nullptr, result); });
+    return com::guard([&] {
+        const CKvScope* scope = module().scopes.findByAddress(uint32_t(address));
+        CKvDecl* decl = nullptr;
+        for (; scope && !decl; scope = scope->parent)
+            decl = scope->parent ? scope->findHere(wanted) : privateNames.choose(module(), wanted, uint32_t(address));
+        return give(decl ? decl : module().imports.findDecl(wanted), result);
+    });
 }
 
 HRESULT CKvDeclMgr::FindDeclBySrcPos(BSTR name, BSTR path, LONG line, LONG col, IKvDecl** result) {

@@ -3,6 +3,7 @@
 
 #include "modra/parts/list.h"
 #include "modra/parts/position.h"
+#include "modra/scopes/private_names.h"
 
 namespace modra {
 
@@ -69,6 +70,7 @@ public:
     explicit CKvDeclMgr(Owner& owner) : Part(owner) {}
 
     List<IKvDeclList, CKvDecl> list{owner()};
+    PrivateNames privateNames; // filled by loading
 
     // Enters the declaration into this list, the item's and the scope's.
     CKvDecl& create(EKvDecl kind, EKvLang language, SrcItem& item, CKvScope* scope, const Place& place = {},

@@ -46,6 +46,10 @@ public:
     void addDecl(CKvDecl& decl);
     // The latest declaration of the name in this scope alone.
     CKvDecl* findHere(const Name& name) const { return details_ ? details_->declsByName.find(name) : nullptr; }
+    // All of them, the latest first.
+    template <class Visit> void forEachHere(const Name& name, Visit visit) const {
+        if (details_) details_->declsByName.forEach(name, visit);
+    }
     // From here outwards, and on through the imported modules.
     CKvDecl* find(const Name& name) const;
     CKvVariable* findVariable(uint32_t address, bool outwards) const;

@@ -45,6 +45,7 @@ public:
         readNames(MOFA_SECTION_INC_NAME_DIR, module_.files.includeNames);
         readNames(MOFA_SECTION_LIB_NAME_DIR, module_.files.libraryNames);
         readLines();
+        module_.decls.privateNames.read(module_);
         module_.memory().freeRetired();
     }
 

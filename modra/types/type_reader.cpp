@@ -18,6 +18,11 @@ TypeReader::TypeReader(CKvTypeMgr& types, SectionReader& file) : types_(types), 
 
 CKvTypeRoot& TypeReader::ReadDataType(const MOFA_DATA_TYPE& description) { return typeOf(description, 0); }
 
+// "!L" is the type L of one function alone, and "!unnamed_struct" has no name.
+static TextView shownName(TextView tag) {
+    return tag.starts_with(u'!') && !tag.starts_with(u"!unnamed") ? tag.substr(1) : tag;
+}
+
 void TypeReader::readRecord(const MOFA_TYPE_ENTRY& head, ByteReader& rest) {
     const EKvType kind = kindOfCode(head.m_Type);
     if (!hasRecord(kind)) refuseFile(text::format("invalid type record code %d", head.m_Type));
@@ -27,7 +32,7 @@ void TypeReader::readRecord(const MOFA_TYPE_ENTRY& head, ByteReader& rest) {
         record.type = &readEnumeration(head, rest);
     } else if (CKvStructType::covers(kind)) {
         const TextView name = file_.name(head.m_dwName);
-        record.type = &types_.create(kind, name, name);
+        record.type = &types_.create(kind, shownName(name), name);
         record.type->size = head.m_dwSize;
         record.members = container::readList<MOFA_STRUCT_MEMBER_ENTRY>(rest, head.m_nElementCount);
     } else {
@@ -39,7 +44,7 @@ void TypeReader::readRecord(const MOFA_TYPE_ENTRY& head, ByteReader& rest) {
 
 CKvEnumType& TypeReader::readEnumeration(const MOFA_TYPE_ENTRY& head, ByteReader& rest) {
     const TextView name = file_.name(head.m_dwName);
-    CKvEnumType& type = *types_.create(EKvType_Enum, name, name).as<CKvEnumType>();
+    CKvEnumType& type = *types_.create(EKvType_Enum, shownName(name), name).as<CKvEnumType>();
     const auto code = rest.read<BYTE>();
     if (!rest.failed()) type.base = &baseType(code);
     type.size = type.base->size;

@@ -21,6 +21,8 @@ class Debugger {
 public:
     Debugger(const std::string& project, const std::string& source, Language language)
         : language(language), project_(project), source_(project_ / source) {
+        const std::string settings = files::readText(project_.file());
+        if (settings.find("debug=off") != settings.npos) project_.change(project_.name() + ".kpr", "off", "on");
         if (const process::Result result = make(project_.file()); result.exitCode)
             throw std::runtime_error(result.output);
         const auto file = com::create<IKvObjFile>(CLSID_KvObjFile);
@@ -33,12 +35,13 @@ public:
     ~Debugger() { client_->leave(); }
 
     // To the line that ends with this comment.
-    void runTo(std::string_view comment) {
-        const std::vector<std::string> lines = text::split(files::readText(source_), '\n');
+    void runTo(std::string_view comment) { runTo(comment, source_); }
+    void runIn(std::string_view file, std::string_view comment) { runTo(comment, project_ / file); }
+    void runTo(std::string_view comment, const std::string& source) {
+        const std::vector<std::string> lines = text::split(files::readText(source), '\n');
         const auto line = std::ranges::find_if(lines, [&](const std::string& text) { return text.ends_with(comment); });
-        const auto info =
-            com::call(*com::get(*database_, &IKvModule::get_LineInfoMgr), &IKvLineInfoMgr::FindLineInfoBySrcPos,
-                      Bstr(source_), LONG(line - lines.begin()), 0);
+        const auto info = com::call(*com::get(*database_, &IKvModule::get_LineInfoMgr),
+                                    &IKvLineInfoMgr::FindLineInfoBySrcPos, Bstr(source), LONG(line - lines.begin()), 0);
         stop_ = ULONG(com::get(*info, &IKvLineInfo::get_Address));
         com::check(client_->debuggee->SetCodeBreakpoints(&stop_, 1));
         EXPECT_EQ(client_->pcAfter(client_->debuggee->Run()), stop_);
@@ -192,6 +195,44 @@ TEST(Watches, ShowWhatACProgramHolds) {
 
     debugger.runTo("// outside");
     debugger.expectShown({{"hidden", "7"}, {"i", "3"}, {"center", "identifier 'center' not found"}});
+}
+
+// Both files have a `count`, a `table` and a LIMIT of their own.
+TEST(Watches, AreAboutTheFileInWhichTheProgramStands) {
+    Debugger debugger("tests/watches/files", "main.kbs", c);
+    debugger.runIn("counter.kh", "// counted");
+    debugger.expectShown({{"calls", "10"}});
+    debugger.runIn("first.kc", "// first");
+    debugger.expectShown({{"count", "14"},
+                          {"table[1]", "13"},
+                          {"calls", "10"},
+                          {"level", "4"},
+                          {"phase == BUSY && phase != IDLE", "1"},
+                          {"IDLE", "'IDLE' has several values in this program, such as 0 and 70"},
+                          {"LIMIT + 1", "'LIMIT' has several values in this program, such as 5 and 9"},
+                          {"SHARED", "3"}});
+    debugger.runIn("second.kc", "// spare");
+    debugger.expectShown({{"level", "50"}, {"count", "129"}, {"calls", "20"}, {"table[0]", "17"}});
+
+    debugger.runTo("' main");
+    debugger.expectShown(
+        {{"Total", "143"},
+         {"level", "4"},
+         {"count", "several files have a 'count' of their own, but not the one where the program stands"}});
+    debugger.language = basic;
+    debugger.expectShown({{"level", "4"}, {"total", "143"}});
+}
+
+TEST(Watches, TellTheNamesakesOfAProjectApart) {
+    Debugger debugger("tests/many_files", "main.kbs", c);
+    debugger.runIn("inlet.kc", "put_slot(count);");
+    debugger.expectShown(
+        {{"count", "101"}, {"Total", "30"}, {"LIMIT", "'LIMIT' has several values in this program, such as 50 and 5"}});
+    debugger.runIn("outlet.kc", "put_slot(count);");
+    debugger.expectShown({{"count", "201"}});
+    debugger.language = basic;
+    debugger.runIn("ring/ring.kbs", "Mod SLOTS");
+    debugger.expectShown({{"count", "3"}, {"Total", "25"}});
 }
 
 }

@@ -117,3 +117,17 @@ TEST(Interference, Initialisation) {
     EXPECT_EQ(ProgramMachine(16, 16).run(first, {second}), "True 10 0  0 24");
     EXPECT_EQ(ProgramMachine(24, 32).run(first, {second}), "True 10 0  0 24");
 }
+
+TEST(Interference, LocalTypesOfOneName) {
+    const std::string first =
+        "Sub print(text As String)\nwrite(text)\nEnd Sub\n"
+        "Declare Function other() As Long\nDeclare Function own() As Long\nSub start()\n"
+        "Type Item\na As Byte\nEnd Type\nEnum Sort\nlow = 1\nEnd Enum\nDim i, many(2) As Item\nDim e As Sort\n"
+        "i.a = 5 many(1) = i\nprint(many(1).a) print(own()) print(other())\nEnd Sub\n"
+        "Function own() As Long\nType Item\na As Long b(3) As Word\nEnd Type\n"
+        "Dim i, many(2) As Item\ni.b(2) = 6 many(1) = i\nown = many(1).b(2)\nEnd Function";
+    const std::string second = "Function other() As Long\nType Item\ns As String(9)\nEnd Type\nEnum Sort\n"
+                               "high = 700\nEnd Enum\nDim i, many(2) As Item\nDim e As Sort\n"
+                               "e = high many(1) = i\nother = e\nEnd Function";
+    EXPECT_EQ(ProgramMachine(16, 16).run(first, {second}), "5 6 700");
+}

@@ -1,3 +1,5 @@
+#include "common/model/excluded_files.h"
+#include "common/model/file_name_list.h"
 #include "modra/test/test_module.h"
 
 using testing::ElementsAre;
@@ -196,4 +198,62 @@ TEST_F(SuperModule, FindsALocalBeforeAGlobal) {
     EXPECT_EQ(at("1.kc", 25), global);
     EXPECT_EQ(at("unknown.kc", 15), global);
     EXPECT_FALSE(at("1.kc", 15, "y"));
+}
+
+// `static int level` of one file, and a name that BASIC spells in two ways.
+TEST_F(SuperModule, TakesForOneItemWhatTheLinkerDoes) {
+    const auto declare = [](const TestModule& source, const Ref<IKvSrcItem>& item, EKvDecl kind, const char* path,
+                            EKvLang language = EKvLang_C) {
+        com::check(source.decls->CreateDecl(kind, language, item.get(), source.current().get(), Bstr(path), 0, 0,
+                                            nullptr, nullptr));
+    };
+    const TestModule owner, program, user;
+    const Ref<IKvFunction> shared = owner.function("reset");
+    const auto level = owner.variable("Level", owner.simple(EKvType_Int16));
+    declare(owner, shared, EKvDecl_Definition, "owner.kbs", EKvLang_Basic);
+    declare(owner, level, EKvDecl_Definition, "owner.kbs", EKvLang_Basic);
+
+    const Ref<IKvFunction> own = program.function("reset"), start = program.function("start");
+    com::check(own->put_IsStatic(VARIANT_TRUE));
+    const auto ownLevel = program.variable("level", program.simple(EKvType_Int16));
+    com::check(ownLevel->put_IsStatic(VARIANT_TRUE));
+    for (const Ref<IKvSrcItem>& item : {Ref<IKvSrcItem>(own), Ref<IKvSrcItem>(start), Ref<IKvSrcItem>(ownLevel)})
+        declare(program, item, EKvDecl_Definition, "program.kc");
+    call(program, start, own);
+
+    const Ref<IKvFunction> declaredReset = user.function("reset"), stop = user.function("stop");
+    const auto declaredLevel = user.variable("level", user.simple(EKvType_Int16));
+    declare(user, declaredReset, EKvDecl_Declaration, "user.kc");
+    declare(user, declaredLevel, EKvDecl_Declaration, "user.kc");
+    declare(user, stop, EKvDecl_Definition, "user.kc");
+    call(user, stop, declaredReset);
+    com::check(user.module->Use(declaredLevel.get()));
+    add(owner), add(program), add(user);
+
+    EXPECT_THAT(namesIn(items()), ElementsAre("reset", "Level", "reset", "start", "level", "stop"));
+    EXPECT_EQ(moduleOf("reset"), owner.module);
+    EXPECT_EQ(moduleOf("level"), owner.module);
+    EXPECT_EQ(moduleOf("LEVEL"), owner.module);
+    EXPECT_THAT(namesIn(callersOf(find("reset"))), ElementsAre("stop"));
+    EXPECT_THAT(namesIn(callersOf(itemsOf(items()).at(2))), ElementsAre("start"));
+    EXPECT_EQ(usageOf(level), EKvSrcItemUsage_External);
+    EXPECT_EQ(usageOf(ownLevel), EKvSrcItemUsage_None);
+    const auto atTop = [&](const char* path) {
+        return com::get(*resultOf(*project, &IKvSuperModule::FindItem, Bstr(path), 0, 0, Bstr("reset")),
+                        &IKvSrcItem::get_Module);
+    };
+    EXPECT_EQ(atTop("2.kc"), program.module);
+    EXPECT_EQ(atTop("3.kc"), owner.module);
+}
+
+TEST_F(SuperModule, PrefersAFileThatIsBuilt) {
+    const TestModule first, second;
+    first.define("count"), second.define("count");
+    add(first), add(second);
+    for (const auto& [excluded, expected] : {std::pair{"2.kc", first.module}, {"1.kc", second.module}}) {
+        const auto files = com::make<CKvFileNameList>();
+        com::check(files->Add(Bstr(excluded)));
+        com::check(project.as<IKvExcludedFiles>()->put_ExcludedFileList(files.get()));
+        EXPECT_EQ(moduleOf("count"), expected);
+    }
 }
