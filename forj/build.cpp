@@ -37,7 +37,7 @@ ExitCode Build::run() {
     names.insert(names.end(), resources_.begin(), resources_.end());
     linkNeeded_ = linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry))) ||
                   !upToDate_.isImageCurrent(text::join(names, ";"));
-    if (linkNeeded_) return link();
+    if (linkNeeded_) return options_.onlyAsks ? exitWorkToDo : link();
     print("No relevant changes found.\n");
     return exitDone;
 }
@@ -80,6 +80,7 @@ bool Build::recordCommands() {
         if (!item.isSource()) continue;
         std::string making = commands_.making(item);
         if (record_.matches(item.object, making)) continue;
+        if (options_.onlyAsks) return linkNeeded_ = true;
         files::remove(item.object);
         record_.set(item.object, making);
         changed = true;
@@ -119,7 +120,7 @@ bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
         return true;
     }
     linkNeeded_ = true;
-    return jobs.AddJob("Compiling " + source.fileName + "...", commands_.compile(source));
+    return !options_.onlyAsks && jobs.AddJob("Compiling " + source.fileName + "...", commands_.compile(source));
 }
 
 std::string Build::imageParts(std::string_view libraries) const {

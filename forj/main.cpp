@@ -24,7 +24,8 @@ void printUsage() {
           "  -v turns on verbose mode\n"
           "  -w disable compiler warnings\n"
           "  -j specifies job count (defaults to processor count)\n"
-          "  -l overrides project library version\n");
+          "  -l overrides project library version\n"
+          "  -q only tells by exit code 1 that there is something to build\n");
 }
 
 // The folder of a program as it was called; a program without one was found through the search path.
@@ -78,6 +79,7 @@ BuildOptions readOptions(const CCommandLine& line, const char* program) {
     options.libraryVersion = line.first('l');
     options.jobCount = line.has('j') ? text::leadingNumber(line.first('j')) : process::processorCount();
     options.rebuildAll = line.has('r');
+    options.onlyAsks = line.has('q');
     options.memoryReport = line.has('m');
     options.verbose = line.has('v');
     options.noWarnings = line.has('w');

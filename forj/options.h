@@ -12,6 +12,7 @@ struct BuildOptions {
     std::string libraryVersion;  // in place of the project's own
     int64_t jobCount = 1;        // compilers at work side by side
     bool rebuildAll = false;
+    bool onlyAsks = false; // whether there is work; none is done
     bool memoryReport = false;
     bool verbose = false;
     bool noWarnings = false;
@@ -19,6 +20,7 @@ struct BuildOptions {
 
 enum ExitCode : int {
     exitDone = 0,
+    exitWorkToDo = 1, // the answer to `onlyAsks`
     exitInternal = -1,
     exitNoPlatform = -1, // also: a resource is missing
     exitUsage = -2,      // also: the platform's description is incomplete

@@ -15,6 +15,7 @@
 #include <fcntl.h>
 #include <pwd.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace files {
@@ -119,6 +120,15 @@ std::string followLinks(std::string path) {
 
 std::string runningFile() { return std::filesystem::read_symlink("/proc/self/exe").string(); }
 const std::string startedFrom = runningFile();
+
+// Those whom the file names besides its owner and group.
+void copyAccessList(const std::string& from, int to) {
+    constexpr const char* name = "system.posix_acl_access";
+    char list[4096];
+    const ssize_t size = getxattr(from.c_str(), name, list, sizeof list);
+    size > 0 ? fsetxattr(to, name, list, size_t(size), 0)
+             : fremovexattr(to, name); // which its folder may have given it
+}
 
 std::string homeFolder() {
     if (const char* home = std::getenv("HOME"); home && *home == '/') return home;
@@ -233,9 +243,11 @@ Replacement::Replacement(std::string_view path) : target_(followLinks(resolve(pa
     } while (descriptor_ < 0 && errno == EEXIST);
     if (descriptor_ < 0) fail(target_);
     if (old) {
-        // Only root can give a file to its old owner; others keep what they are allowed to keep.
-        if (fchown(descriptor_, old->st_uid, old->st_gid) != 0) errno = 0;
+        // Only root can give a file to its old owner, but whoever belongs to its group can leave it to that.
+        if (fchown(descriptor_, old->st_uid, old->st_gid) != 0 && fchown(descriptor_, uid_t(-1), old->st_gid) != 0)
+            errno = 0;
         fchmod(descriptor_, old->st_mode & 07777);
+        copyAccessList(target_, descriptor_);
     }
 }
 

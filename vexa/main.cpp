@@ -2,6 +2,43 @@
 #include "vexa/rooms.h"
 
 #include <QApplication>
+#include <QSocketNotifier>
+#include <csignal>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+int endings[2]; // a pipe; readable when somebody wants the program to end
+
+void noteEnding(int) { (void)!write(endings[1], "", 1); }
+
+// A second signal, while the first is being answered, ends the program at once.
+void listenForEndings() {
+    struct sigaction action{};
+    action.sa_handler = noteEnding;
+    action.sa_flags = int(SA_RESTART | SA_RESETHAND);
+    for (const int signal : {SIGINT, SIGTERM})
+        sigaction(signal, &action, nullptr);
+}
+
+// Whoever ends the program from outside ends it as the user does, who may still have to save. That the terminal where
+// it was started closes is no reason to end.
+void answerEndings(QSocketNotifier& ended) {
+    if (pipe2(endings, O_CLOEXEC | O_NONBLOCK) != 0) return;
+    std::signal(SIGHUP, [](int) {}); // unlike SIG_IGN this is not inherited by the programs that it starts
+    listenForEndings();
+    ended.setSocket(endings[0]);
+    ended.setEnabled(true);
+    QObject::connect(&ended, &QSocketNotifier::activated, [] {
+        for (char byte; read(endings[0], &byte, 1) > 0;) {
+        }
+        QApplication::quit();
+        listenForEndings();
+    });
+}
+
+}
 
 int main(int count, char** arguments) {
     look::preferX11();
@@ -10,6 +47,8 @@ int main(int count, char** arguments) {
     const std::vector<std::string> given(arguments + 1, arguments + count);
     vexa::CVEXAApp application(vexa::parseStartOptions(given), vexa::userAtTheWindows());
     if (!application.attempt([&] { application.InitInstance(vexa::allRooms()); })) return 1;
+    QSocketNotifier ended(QSocketNotifier::Read);
+    answerEndings(ended);
     QTimer::singleShot(0, &application.commands, [&] { application.openFirstProject(); });
     return QApplication::exec();
 }

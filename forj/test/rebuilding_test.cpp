@@ -64,6 +64,7 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     for (const auto& change : changes) {
         SCOPED_TRACE(change.name);
         change.make();
+        EXPECT_EQ(workshop.build({"-q"})[0], change.expected == nothing ? '0' : '1'); // and nothing is made
         EXPECT_EQ(workshop.build({"-j4"}), change.expected);
         EXPECT_TRUE(workshop.build({"-j4", "-w"}).ends_with("No relevant changes found.\n"));
     }

@@ -8,8 +8,10 @@
 
 #include <csignal>
 #include <fstream>
+#include <grp.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 using testing::ElementsAre;
@@ -60,6 +62,47 @@ TEST(Files, ReplacingKeepsLinksAndPermissions) {
     files::replace("/dev/null", "a device stays one");
     ASSERT_EQ(stat("/dev/null", &information), 0);
     EXPECT_TRUE(S_ISCHR(information.st_mode));
+}
+
+// A colleague's file, that two are allowed to write: the members of its group, and one by the file's access list.
+TEST(Files, ReplacingLeavesAFileToItsGroup) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can be two users";
+    constexpr gid_t team = 4711;
+    constexpr uid_t colleague = 4712, writer = 4713;
+    const TemporaryFolder folder;
+    const std::string path = folder / "shared";
+    files::replace(path, "old");
+    ASSERT_EQ(chmod(path.c_str(), 0664), 0);
+    // Version 2, then kind, rights and number of each entry: owner, user 5, group, mask, others.
+    constexpr uint32_t none = ~0u;
+    const struct {
+        uint32_t version;
+        struct {
+            uint16_t kind, rights;
+            uint32_t id;
+        } entries[5];
+    } list{2, {{1, 6, none}, {2, 6, 5}, {4, 6, none}, {16, 6, none}, {32, 4, none}}};
+    const bool hasLists = setxattr(path.c_str(), "system.posix_acl_access", &list, sizeof list, 0) == 0;
+    ASSERT_EQ(chown(path.c_str(), colleague, team), 0);
+    ASSERT_EQ(chmod((folder / "").c_str(), 0777), 0);
+    if (const pid_t child = fork(); child == 0) {
+        if (setgroups(1, &team) != 0 || setgid(writer) != 0 || setuid(writer) != 0) _exit(1);
+        files::replace(path, "new");
+        _exit(0);
+    } else {
+        int status = -1;
+        waitpid(child, &status, 0);
+        ASSERT_EQ(status, 0);
+    }
+    struct stat information;
+    ASSERT_EQ(stat(path.c_str(), &information), 0);
+    EXPECT_EQ(files::readText(path), "new");
+    EXPECT_EQ(information.st_gid, team);
+    EXPECT_EQ(information.st_mode & 0777, 0664u);
+    char found[sizeof list + 1];
+    if (hasLists) {
+        EXPECT_EQ(getxattr(path.c_str(), "system.posix_acl_access", found, sizeof found), ssize_t(sizeof list));
+    }
 }
 
 TEST(Files, FailuresNameTheReasonAndLeaveNothingBehind) {

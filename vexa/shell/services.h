@@ -15,9 +15,12 @@ public:
     // Asks before it stops an operation or loses changes.
     virtual bool OpenDocumentFile(const std::string& /*path*/) { return false; }
     virtual void CloseProject() {} // asks nothing, and saves nothing
-    // Whether the project file is newer than it was when it was last read, written or asked about.
+    // Whether the project file has another time than when it was last read, written or asked about. One of the two
+    // below follows.
     virtual bool noticeOutsideChange() { return false; }
+    virtual bool hasUnsavedSettings() { return false; } // which a reload loses
     virtual bool ReloadProject() { return false; }
+    virtual void keepProject() {} // the next save writes it, for make utility and IDE must read the same
     virtual void SetItemLock(IPlixItem&, bool /*lock*/) {}
     virtual void setDebugMode(bool /*isDebug*/) {}
 };

@@ -18,12 +18,11 @@ void Session::RebuildAll() {
 }
 
 void Session::BuildAndUpload() {
-    if (state_ == State::built && !needsBuild()) {
-        if (EnsureConnected(Pending::upload)) Upload();
-        return;
-    }
     pending_ = Pending::upload;
-    StartBuild(false);
+    if (state_ != State::built) return StartBuild(false);
+    if (!EnsureBuilt()) return;
+    pending_ = Pending::none;
+    if (EnsureConnected(Pending::upload)) Upload();
 }
 
 void Session::RebuildAllAndUpload() {
@@ -31,13 +30,53 @@ void Session::RebuildAllAndUpload() {
     StartBuild(true);
 }
 
-bool Session::needsBuild() const { return state_ < State::built || !files::isFile(core_.project->imagePath()); }
+// True when the image is that of the files. Otherwise the pending command is tried again when it is, if ever. A debug
+// session keeps the image that it began with.
+bool Session::EnsureBuilt() {
+    if (isDebugging(state_)) return true;
+    const bool isBuilt = state_ >= State::built && files::isFile(core_.project->imagePath());
+    if (isBuilt && isOnTheWay_) return true;
+    isBuilt ? findWork() : StartBuild(false);
+    return false;
+}
+
+// Files may have changed that no document shows.
+void Session::findWork() {
+    const Pending pending = std::exchange(pending_, Pending::none);
+    if (core_.project->IsModified() && !core_.SaveAll()) return;
+    pending_ = pending;
+    savedState_ = state_;
+    isFindingWork_ = true;
+    SetState(State::building);
+    std::vector<std::string> command = makeCommand();
+    command.push_back("-q");
+    const auto end = [this](int status) {
+        if (core_.project) core_.attempt([&] { workFound(status); });
+    };
+    build_.start(command, {[](std::string_view) {}, end});
+}
+
+void Session::workFound(int status) {
+    if (status == errors::cancelled) core_.output->Print("Build stopped.\n");
+    if (!isFindingWork()) return; // the user has gone on without it
+    isFindingWork_ = false;
+    SetState(savedState_);
+    if (status == errors::cancelled) return;
+    status ? StartBuild(false) : PostPendingAction();
+}
+
+std::vector<std::string> Session::makeCommand() const {
+    const std::string programs = files::programFolder();
+    return {programs + "forj", core_.project->path(), "-m", "-b" + std::string(path::withoutEndSeparators(programs)),
+            "-p" + std::string(path::withoutEndSeparators(core_.preferences.platforms.GetCurrent()))};
+}
 
 void Session::StartBuild(bool rebuild) {
     const Pending pending = std::exchange(pending_, Pending::none);
     if (rebuild && core_.target) core_.target.loader->ClearCache();
     if (!core_.SaveAll()) return;
     pending_ = pending;
+    isFindingWork_ = false;
 
     const Preferences& preferences = core_.preferences;
     Output& output = *core_.output;
@@ -46,11 +85,9 @@ void Session::StartBuild(bool rebuild) {
     buildStarting();
     if (!output.IsEmpty()) output.Print("\n");
 
-    const std::string programs = files::programFolder();
-    const std::string platforms(path::withoutEndSeparators(preferences.platforms.GetCurrent()));
-    output.Print(text::format("Building...\nUsing platforms from \"%s\".\n", platforms));
-    std::vector<std::string> command{programs + "forj", core_.project->path(), "-m",
-                                     "-b" + std::string(path::withoutEndSeparators(programs)), "-p" + platforms};
+    output.Print(text::format("Building...\nUsing platforms from \"%s\".\n",
+                              path::withoutEndSeparators(preferences.platforms.GetCurrent())));
+    std::vector<std::string> command = makeCommand();
     if (preferences.isAdvanced) command.push_back("-v");
     if (rebuild) command.push_back("-r");
     if (!preferences.ShowCompilerWarnings) command.push_back("-w");

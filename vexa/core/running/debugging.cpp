@@ -18,7 +18,7 @@ void Session::Run() {
 // Nothing watches a release build: it is uploaded, and the device restarted.
 void Session::runRelease() {
     pending_ = Pending::run;
-    if (needsBuild()) return StartBuild(false);
+    if (!EnsureBuilt()) return;
     if (!EnsureConnected(Pending::run)) return;
     const bool uploads = state_ < State::uploaded || uploadsAtNextRun_;
     uploadsAtNextRun_ = !uploads;
@@ -28,7 +28,7 @@ void Session::runRelease() {
 // The next leg of the road into a session.
 void Session::StartDebugAction(Pending action) {
     pending_ = action;
-    if (needsBuild()) return StartBuild(false);
+    if (!EnsureBuilt()) return;
     if (!EnsureConnected(action)) return;
     if (state_ < State::uploaded) return Upload();
 

@@ -2,6 +2,7 @@
 
 #include "system/errors.h"
 #include "vexa/core/core.h"
+#include "vexa/core/scope_exit.h"
 
 namespace vexa {
 
@@ -159,6 +160,8 @@ void Session::PostPendingAction() {
 }
 
 void Session::performPending() {
+    isOnTheWay_ = true;
+    const ScopeExit arrived([this] { isOnTheWay_ = false; });
     switch (std::exchange(pending_, Pending::none)) {
     case Pending::none: return;
     case Pending::upload: return BuildAndUpload();

@@ -22,6 +22,9 @@ public:
     const KAVOR_PCODE_MACHINE_STATE& machine() const { return machine_; }
     StatusText statusText() const;
 
+    // The make utility is asked whether it would find work, which it mostly answers at once.
+    bool isFindingWork() const { return state_ == State::building && isFindingWork_; }
+
     // Whatever is under way is stopped first.
     void enterEditing();
     void enterNoProject();
@@ -91,7 +94,10 @@ private:
     // building.cpp
     void StartBuild(bool rebuild);
     void buildEnded(int status, const std::vector<std::string>& command);
-    bool needsBuild() const;
+    bool EnsureBuilt();
+    void findWork();
+    void workFound(int status);
+    std::vector<std::string> makeCommand() const;
 
     // connecting.cpp
     bool EnsureConnected(Pending then);
@@ -130,6 +136,8 @@ private:
     Pending pending_ = Pending::none;
     std::function<std::optional<uint32_t>()> cursorAddress_;
     loop::Timer pendingTimer_, questionTimer_;
+    bool isOnTheWay_ = false; // a pending command is tried again, and must not start its road anew
+    bool isFindingWork_ = false;
     bool isPauseRequested_ = false;
     bool uploadsAtNextRun_ = true; // in a release build, Run uploads and restarts in turn
 

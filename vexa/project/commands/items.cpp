@@ -49,6 +49,24 @@ bool closeDocumentOf(IPlixItem& item) {
     return !document || app().documents.close(*document);
 }
 
+// For a document that comes back: nothing that was typed may go on the way.
+bool saveAndCloseDocumentOf(IPlixItem& item) {
+    app().session.enterEditing();
+    CVexaDocument* document = app().documents.documentOf(item);
+    if (!document) return true;
+    if (document->holdsWhatNoFileHas() && (!app().user.ask(text::format("Save changes to %s?", fileNameOf(item))) ||
+                                           !document->DoFileSave() || document->IsModified()))
+        return false;
+    app().documents.closeWithoutAsking(*document);
+    return true;
+}
+
+// The IDE writes them by itself.
+bool isOwnFileOfProject(const std::string& path) {
+    const std::string project = app().project->path();
+    return text::sameName(path, project) || text::sameName(path, project + "usr");
+}
+
 Ref<IPlixItem> createItem(const ItemRecord& record) {
     const auto item = com::get(projectFile(), &IPlixFile::CreateItem, Bstr(record.type));
     if (!record.location.empty()) com::check(item->put_Location(Bstr(record.location)));
@@ -76,6 +94,7 @@ bool AddFileToProject(ItemRecord record) {
     if (app().project->FindItem(record.path)) return refuseTwin(record.path);
     const std::string base = folderOfLocation(projectFile(), record.location), fullPath = path::full(record.path, base);
     if (!files::isFile(fullPath)) return refuseUnreadable();
+    if (isOwnFileOfProject(fullPath)) return refuseTwin(record.path);
     record.path = path::backslashes(path::relative(fullPath, base));
     app().session.enterEditing();
     app().frame().pane(Command::filesPane).ShowPane(true);
@@ -111,7 +130,7 @@ bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::st
     ItemRecord record = recordOf(item);
     if (&app().documents.GetTemplateByKind(record.type) == &kind && record.format == format) return true;
     const bool wasOpen = app().documents.documentOf(item);
-    if (!closeDocumentOf(item)) return false;
+    if (!saveAndCloseDocumentOf(item)) return false;
     withdraw(item);
     record.type = kind.kind;
     record.format = format;
@@ -137,21 +156,28 @@ bool RenameItem(IPlixItem& item, const std::string& newName) {
     if (isLibraryItem(item)) return cannot("Other projects use the source library, too.");
     if (std::ranges::any_of(newName, path::isSeparator)) return cannot(errors::message(errors::invalidName));
     if (const auto twin = app().project->FindItem(newName); twin && twin.get() != &item) return refuseTwin(newName);
-    if (files::exists(newPath) && files::resolve(newPath) != oldPath)
+    if (isOwnFileOfProject(newPath) || (files::exists(newPath) && files::resolve(newPath) != oldPath))
         return cannot(errors::message(errors::fileExists));
 
     const bool wasOpen = app().documents.documentOf(item);
-    if (!app().CanEditDocument(&item) || !closeDocumentOf(item)) return false;
-    std::error_code error;
-    std::filesystem::rename(oldPath, newPath, error);
-    if (!error) {
+    if (!app().CanEditDocument(&item) || !saveAndCloseDocumentOf(item)) return false;
+    const auto rename = [&](const std::string& from, const std::string& to) {
+        std::error_code error;
+        std::filesystem::rename(from, to, error);
+        if (error) return cannot(errors::message(errors::fromErrno(error.value())));
         withdraw(item);
-        com::check(item.put_RelativePath(Bstr(std::string(path::folderOf(recordOf(item).path)) + newName)));
+        com::check(item.put_RelativePath(
+            Bstr(std::string(path::folderOf(recordOf(item).path)) + std::string(path::fileNameOf(to)))));
         announce(item);
-        app().project->SaveModified(); // or the project on the disk would name a file that is gone
+        return true;
+    };
+    bool isRenamed = rename(oldPath, newPath);
+    if (isRenamed && !app().project->SaveModified()) { // it would name a file that is gone
+        rename(newPath, oldPath);
+        isRenamed = false;
     }
     if (wasOpen) app().documents.OpenItem(item);
-    return !error || cannot(errors::message(errors::fromErrno(error.value())));
+    return isRenamed;
 }
 
 }

@@ -179,7 +179,7 @@ void CProjectDoc::saveUserFile() {
 
 // Writing the project file loses its comments and its order, so that is done only when it would say something new.
 bool CProjectDoc::SaveModified() {
-    if (ProjectContent content = contentOf(*file_); content == stored_) {
+    if (ProjectContent content = contentOf(*file_); content == stored_ && !isFileForeign_ && files::exists(path())) {
         saveUserFile();
     } else {
         StoreOpenState();
@@ -190,6 +190,7 @@ bool CProjectDoc::SaveModified() {
             return false;
         }
         stored_ = std::move(content);
+        isFileForeign_ = false;
         fileTime_ = files::lastWriteTime(path()).value_or(fileTime_);
     }
     isModified_ = false;
@@ -198,10 +199,16 @@ bool CProjectDoc::SaveModified() {
 }
 
 bool CProjectDoc::noticeOutsideChange() {
-    const int64_t time = files::lastWriteTime(path()).value_or(fileTime_);
-    if (time <= fileTime_) return false;
-    fileTime_ = time;
+    const auto time = files::lastWriteTime(path());
+    if (!time) SetModifiedFlag(); // saving makes it anew
+    if (!time || *time == fileTime_) return false;
+    fileTime_ = *time;
     return true;
+}
+
+void CProjectDoc::keep() {
+    isFileForeign_ = true;
+    SetModifiedFlag();
 }
 
 Variant CProjectDoc::GetBrowseDialogInput() const { return browseDialogInput(GetTargetAddress(), transport_); }

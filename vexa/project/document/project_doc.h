@@ -27,6 +27,9 @@ public:
 
     void saveUserFile();
     bool noticeOutsideChange();
+    void forgetFileTime() { fileTime_ = 0; }
+    bool hasUnsavedContent() const { return contentOf(*file_) != stored_; }
+    void keep(); // although the file says something else
 
     const CPlatformDesc& platform() const { return platform_; }
     IPlixFile& file() const override { return *file_; }
@@ -52,7 +55,8 @@ private:
     void StoreOpenState();
 
     Ref<IPlixFile> file_;
-    ProjectContent stored_; // what the file on the disk says
+    ProjectContent stored_;      // what the file on the disk says
+    bool isFileForeign_ = false; // it says something else, which the user did not want
     int64_t fileTime_ = 0;
     bool isModified_ = false;
     ProjectLock lock_;

@@ -113,12 +113,25 @@ void CProjectDocTemplate::close(CProgressWnd& progress) {
 
 bool CProjectDocTemplate::noticeOutsideChange() { return document_ && !isBusy_ && document_->noticeOutsideChange(); }
 
+bool CProjectDocTemplate::hasUnsavedSettings() { return document_ && document_->hasUnsavedContent(); }
+
+void CProjectDocTemplate::keepProject() {
+    if (document_) document_->keep();
+}
+
+static bool saveForReopening(CVexaDocument& document) {
+    document.SyncItemState();
+    return document.IsModified() ? document.DoFileSave() : document.SaveModified();
+}
+
 // The project file is not saved: it is the one on the disk that counts.
 bool CProjectDocTemplate::ReloadProject() {
-    if (!document_ || isBusy_ || !app().session.ConfirmStop()) return false;
-    for (CVexaDocument* document : app().documents.all()) {
-        document->SyncItemState();
-        if (document->IsModified() && !document->DoFileSave()) return false;
+    if (!document_ || isBusy_) return false;
+    const std::vector<CVexaDocument*> open = app().documents.all();
+    if (!app().session.ConfirmStop() ||
+        !std::ranges::all_of(open, [](CVexaDocument* document) { return saveForReopening(*document); })) {
+        document_->forgetFileTime(); // so that the user is asked again
+        return false;
     }
     document_->saveUserFile();
     const Ref<IPlixFile> predecessor = &document_->file();

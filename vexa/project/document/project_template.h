@@ -22,7 +22,9 @@ public:
     bool isOpen(const std::string& path) const;
     void CloseProject() override;
     bool noticeOutsideChange() override;
+    bool hasUnsavedSettings() override;
     bool ReloadProject() override;
+    void keepProject() override;
     void SetItemLock(IPlixItem& item, bool lock) override;
     void setDebugMode(bool isDebug) override;
 

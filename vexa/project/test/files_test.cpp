@@ -159,13 +159,35 @@ TEST_F(ProjectFiles, AreLockedAllAlikeAndRemovedOnlyWithTheirChangesSettled) {
 
 TEST_F(ProjectFiles, AreRenamedWithoutReplacingAnother) {
     write("p/other.kbs", "the user's");
-    for (const char* name : {"other.kbs", "main.kbh", "../up.kbs"})
+    files::remove(ide.home / "p/p.kprusr");
+    for (const char* name : {"other.kbs", "main.kbh", "../up.kbs", "p.kprusr"})
         EXPECT_FALSE(RenameItem(*item("main.kbs"), name));
-    EXPECT_EQ(heard().size(), 3u);
+    EXPECT_EQ(heard().size(), 4u);
     EXPECT_TRUE(RenameItem(*item("main.kbs"), "start.kbs"));
     EXPECT_EQ(openDocuments(), "start.kbs! ");
     EXPECT_THAT(files::list(ide.home / "p", "*.kbs"), ElementsAre("other.kbs", "start.kbs"));
     EXPECT_THAT(read("p/p.kpr"), HasSubstr("path=start.kbs"));
+}
+
+TEST_F(ProjectFiles, AreNotRenamedWhereSomethingWouldBeLost) {
+    const auto isAsBefore = [&] {
+        return files::list(ide.home / "p", "*.kbs") == std::vector<std::string>{"main.kbs"} &&
+               openDocuments() == "main.kbs! " && recordOf(*item("main.kbs")).path == "main.kbs";
+    };
+    {
+        const FullDisk full;
+        EXPECT_FALSE(RenameItem(*item("main.kbs"), "start.kbs"));
+    }
+    EXPECT_THAT(heard(), ElementsAre(StartsWith("Error while saving project ")));
+    EXPECT_TRUE(isAsBefore());
+
+    app().documents.GetActiveDocument()->SetModifiedFlag(true);
+    ide.user.answers = {false};
+    EXPECT_FALSE(RenameItem(*item("main.kbs"), "start.kbs"));
+    EXPECT_TRUE(isAsBefore() && app().documents.GetActiveDocument()->IsModified());
+    EXPECT_TRUE(RenameItem(*item("main.kbs"), "start.kbs"));
+    EXPECT_THAT(heard(), ElementsAre("Save changes to main.kbs?", "Save changes to main.kbs?"));
+    EXPECT_EQ(read("p/start.kbs"), "' saved\n");
 }
 
 }

@@ -177,6 +177,34 @@ TEST_F(Reloading, EndsAtADocumentThatCantBeSaved) {
     EXPECT_TRUE(document && document->IsModified());
 }
 
+TEST_F(Reloading, ThatIsDeclinedOrImpossibleLetsTheNextSaveWriteTheProject) {
+    const std::string path = writeProject();
+    ASSERT_TRUE(ide.open(path));
+    ide.run(Command::saveAll);
+    const std::string before = read("p/p.kpr");
+    const auto comeBack = [] {
+        QEvent activation(QEvent::WindowActivate);
+        QApplication::sendEvent(&app().frame(), &activation);
+        QTest::qWait(20);
+    };
+    write("p/p.kpr", text::replaceAll(before, "output=p.kpc", "output=other.kpc"));
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    dialogs.expect("VEXA", [](QWidget& dialog) { click(dialog, "No"); });
+    comeBack();
+    ide.run(Command::build);
+    ASSERT_TRUE(ide.waitFor(State::built));
+    EXPECT_THAT(read("p/p.kpr"), HasSubstr("output=p.kpc"));
+    EXPECT_TRUE(files::exists(ide.home / "p/p.kpc") && !files::exists(ide.home / "p/other.kpc"));
+
+    files::remove(path);
+    comeBack();
+    ASSERT_TRUE(ide.run(Command::saveAll));
+    EXPECT_THAT(read("p/p.kpr"), HasSubstr("output=p.kpc"));
+    files::remove(path);
+    ide.run(Command::closeProject);
+    EXPECT_TRUE(files::exists(path));
+}
+
 using Saving = ProjectTest;
 
 TEST_F(Saving, OnAFullDiskKeepsTheFileAndLetsTheUserChoose) {

@@ -7,14 +7,16 @@ namespace vexa {
 
 constexpr std::chrono::milliseconds blink(150);
 
-// Calls `show` after each change of the state, but passes over a debug command that is answered at once.
+// Calls `show` after each change of the state, but passes over a debug command that is answered at once, and over the
+// question whether there is something to build.
 inline void whenStateSettles(QObject& owner, const Listening& listening, const std::function<void()>& show) {
     auto* timer = new QTimer(&owner);
     timer->setSingleShot(true);
     timer->callOnTimeout([show] { app().attempt(show); });
     app().session.stateChanged.listen(listening, [timer, show](State) {
         timer->stop();
-        app().session.state() == State::debugCommand ? timer->start(blink) : show();
+        const Session& session = app().session;
+        session.state() == State::debugCommand || session.isFindingWork() ? timer->start(blink) : show();
     });
 }
 

@@ -35,9 +35,13 @@ bool CVexaDocument::DoFileSave() {
     return true;
 }
 
+bool CVexaDocument::holdsWhatNoFileHas() const { return isModified_ || !files::exists(path_); }
+
 bool CVexaDocument::SaveModified() {
-    if (!isModified_) return true;
-    const auto answer = app().user.askOrCancel(text::format("Save changes to %s?", path::fileNameOf(path_)));
+    if (!holdsWhatNoFileHas()) return true;
+    const char* question =
+        isModified_ ? "Save changes to %s?" : "%s has been deleted outside of VEXA.\nDo you want to save it again?";
+    const auto answer = app().user.askOrCancel(text::format(question, path::fileNameOf(path_)));
     return answer && (!*answer || DoFileSave());
 }
 
@@ -45,7 +49,7 @@ void CVexaDocument::UpdateFileTime() { fileTime_ = files::lastWriteTime(path_).v
 
 bool CVexaDocument::noticeOutsideChange() {
     const auto time = files::lastWriteTime(path_);
-    if (!time || *time <= fileTime_) return false;
+    if (!time || *time == fileTime_) return false;
     fileTime_ = *time;
     return true;
 }

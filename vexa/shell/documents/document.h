@@ -27,6 +27,7 @@ public:
     int GetCodePage() const;
 
     bool IsModified() const { return isModified_; }
+    bool holdsWhatNoFileHas() const;               // it was changed, or its file is gone
     virtual void SetModifiedFlag(bool isModified); // every change leads to the state "Edit"
 
     // Fills the view from the file; false when it can't be read.
@@ -34,8 +35,9 @@ public:
     // After a change from outside; the user's place is kept.
     virtual bool Reload() { return Load(); }
     bool DoFileSave();   // tells of a failure
-    bool SaveModified(); // asks; false when the user cancels or saving fails
-    // Whether the file is newer than it was when it was last read, written or asked about.
+    bool SaveModified(); // asks about what would be lost; false when the user cancels or saving fails
+    // Whether the file has another time than when it was last read, written or asked about: a backup that was put back
+    // is older.
     bool noticeOutsideChange();
 
     virtual void SyncItemState() {} // writes caret and first line into the item

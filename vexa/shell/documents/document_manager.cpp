@@ -26,7 +26,7 @@ void CVexaDocManager::addCommands() {
     CommandRouter& commands = app_.commands;
     const auto hasActive = [this] { return active_ != nullptr; };
     commands.on(Command::save, [this] { active_->DoFileSave(); })
-        .enabledIf([this] { return active_ && active_->IsModified(); })
+        .enabledIf([this] { return active_ && active_->holdsWhatNoFileHas(); })
         .named([this] {
             const QString name = active_ ? QString::fromStdString(" " + fileNameOf(active_->item())) : "";
             return "&Save" + QString(name).replace("&", "&&").toStdString();
@@ -186,7 +186,11 @@ bool CVexaDocManager::ReopenLibraryDocuments() {
     bool areAllOpen = true;
     for (CVexaDocument* document : all()) {
         const Ref<IPlixItem> item = &document->item();
-        if (isLibraryItem(*item)) areAllOpen &= close(*document) && openBehind(*item);
+        if (!isLibraryItem(*item)) continue;
+        // The file of another set takes its place, so that only a change can be lost.
+        const bool mayLeave = !document->IsModified() || document->SaveModified();
+        if (mayLeave) closeWithoutAsking(*document);
+        areAllOpen &= mayLeave && openBehind(*item);
     }
     if (wasActive) OpenItem(*wasActive);
     return areAllOpen;

@@ -16,11 +16,17 @@ namespace {
 
 enum Answer { no = QDialog::Rejected, yes, yesToAll, noToAll };
 
+struct Question {
+    std::string path;
+    bool isSingleFile = false; // after which there is none to ask about
+    bool losesChanges = false;
+};
+
 class CReloadModDlg : public QDialog {
 public:
-    CReloadModDlg(const std::string& path, bool isSingleFile) : QDialog(look::frontWindow()) {
+    explicit CReloadModDlg(const Question& question) : QDialog(look::frontWindow()) {
         setWindowTitle("VEXA");
-        auto* name = new QLineEdit(toQt(path));
+        auto* name = new QLineEdit(toQt(question.path));
         name->setReadOnly(true);
         name->setAccessibleName("File");
         name->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
@@ -28,16 +34,22 @@ public:
         for (const auto& [text, answer] :
              {std::pair{"&Yes", yes}, {"Yes to &All", yesToAll}, {"&No", no}, {"No to A&ll", noToAll}}) {
             auto* button = new QPushButton(text, this);
-            button->setEnabled(!isSingleFile || answer == yes || answer == no);
-            if (answer == yes) button->setFocus();
+            button->setEnabled(!question.isSingleFile || answer == yes || answer == no);
+            if (answer == (question.losesChanges ? no : yes)) {
+                button->setDefault(true);
+                button->setFocus();
+            }
             connect(button, &QPushButton::clicked, this, [this, answer = answer] { done(answer); });
             buttons->addWidget(button);
         }
         auto* column = new QVBoxLayout(this);
         column->setSpacing(12);
         column->addWidget(name);
-        column->addWidget(
-            new QLabel("It seems that this file has been modified outside of VEXA.\nDo you want to reload it?"));
+        column->addWidget(new QLabel(
+            question.losesChanges
+                ? "It seems that this file has been modified outside of VEXA, and you have changed it here.\n"
+                  "Do you want to reload it? Your changes will be lost."
+                : "It seems that this file has been modified outside of VEXA.\nDo you want to reload it?"));
         column->addLayout(buttons);
     }
 };
@@ -51,14 +63,21 @@ void checkOutsideChanges() {
         if (document->noticeOutsideChange()) changed.emplace_back(document);
     const bool hasProjectChanged = app().projects->noticeOutsideChange();
 
-    int answer = no;
-    const auto shallReload = [&](const std::string& path, bool isSingleFile) {
-        if (answer != yesToAll && answer != noToAll) answer = CReloadModDlg(path, isSingleFile).exec();
+    int answerToAll = no;
+    const auto shallReload = [&](const Question& question) {
+        if (answerToAll == noToAll) return false;
+        if (answerToAll == yesToAll && !question.losesChanges) return true;
+        const int answer = CReloadModDlg(question).exec();
+        if (answer == yesToAll || answer == noToAll) answerToAll = answer;
         return answer == yes || answer == yesToAll;
     };
     for (const QPointer<CVexaDocument>& document : changed)
-        if (document && shallReload(document->path(), false) && document) app().documents.reload(*document);
-    if (hasProjectChanged && app().project && shallReload(app().project->path(), true)) app().projects->ReloadProject();
+        if (document && shallReload({.path = document->path(), .losesChanges = document->IsModified()}) && document)
+            app().documents.reload(*document);
+    if (!hasProjectChanged || !app().project) return;
+    shallReload({app().project->path(), true, app().projects->hasUnsavedSettings()})
+        ? (void)app().projects->ReloadProject()
+        : app().projects->keepProject();
 }
 
 }

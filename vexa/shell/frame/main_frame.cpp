@@ -13,6 +13,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QScreen>
+#include <QSessionManager>
 
 namespace vexa {
 
@@ -30,6 +31,11 @@ CMainFrame::CMainFrame()
     panes_.emplace(*this);
     addCommands();
     qApp->installEventFilter(this);
+    const auto answerLogout = [this](QSessionManager& session) {
+        const bool canAsk = session.allowsInteraction(), agrees = agreeToLogout(canAsk);
+        if (canAsk) agrees ? session.release() : session.cancel();
+    };
+    connect(qApp, &QApplication::commitDataRequest, this, answerLogout, Qt::DirectConnection);
 
     CVEXAApp& application = app();
     application.session.stateChanged.listen(listening_, [this](State old) { stateChanged(old); });
@@ -157,10 +163,13 @@ void CMainFrame::activated() {
         app().attempt(checkOutsideChanges);
 }
 
-// The modifier and lock keys, whichever window gets them.
+// The modifier and lock keys, whichever window gets them, and the end of the session.
 bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Quit) isLoggedOut_ = hasAgreedToLogout_;
     if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) || !watched->isWindowType())
         return false;
+    // Another program has stopped the logout, and the user goes on.
+    if (event->type() == QEvent::KeyPress) hasAgreedToLogout_ = false;
     const auto& key = *static_cast<QKeyEvent*>(event);
     switch (key.key()) {
     case Qt::Key_Shift:
@@ -175,10 +184,18 @@ bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
     return false;
 }
 
+bool CMainFrame::mayClose() { return app().session.ConfirmStop() && app().SaveAllModified(); }
+
+bool CMainFrame::agreeToLogout(bool canAsk) {
+    hasAgreedToLogout_ = false;
+    app().attempt([&] { hasAgreedToLogout_ = canAsk ? mayClose() : app().SaveAll(); });
+    return hasAgreedToLogout_;
+}
+
 void CMainFrame::closeEvent(QCloseEvent* event) {
     event->ignore();
     app().attempt([&] {
-        if (!app().session.ConfirmStop() || !app().SaveAllModified()) return;
+        if (!std::exchange(isLoggedOut_, false) && !mayClose()) return;
         isClosing_ = true;
         event->accept();
         panes_->SavePaneVisibility(modeOf(app().session.state()));

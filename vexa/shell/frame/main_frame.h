@@ -21,6 +21,9 @@ public:
     // The button of a command on a tool bar, which is shown for this.
     QWidget* showButton(Command command) const;
 
+    // As closing the window asks; false stops the logout. Nothing is asked again when the window closes then.
+    bool agreeToLogout(bool canAsk);
+
     Notification<> moved; // or resized
 
 protected:
@@ -39,6 +42,7 @@ private:
     void stateChanged(State old);
     void updateTitle();
     void activated();
+    bool mayClose();
 
     CVexaMenuBar* const menus_ = new CVexaMenuBar;
     CVexaStatusBar* const status_ = new CVexaStatusBar(this);
@@ -48,6 +52,8 @@ private:
     QByteArray defaultLayout_;
     std::string label_; // of the last state that had one
     bool isClosing_ = false;
+    // The user has agreed to a logout, and then to the closing that is its next step.
+    bool hasAgreedToLogout_ = false, isLoggedOut_ = false;
     Listening listening_;
 };
 

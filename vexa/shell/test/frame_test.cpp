@@ -61,6 +61,29 @@ protected:
     bool IsModified() const override { return false; }
     bool SaveModified() override { return true; }
 
+    void changeAllOutside(const char* text, int seconds) const {
+        for (LineDocument* document : documents) {
+            files::replace(document->path(), text);
+            std::filesystem::last_write_time(document->path(), std::filesystem::file_time_type::clock::now() +
+                                                                   std::chrono::seconds(seconds));
+        }
+    }
+    static void comeBack() {
+        QEvent activation(QEvent::WindowActivate);
+        QApplication::sendEvent(&app().frame(), &activation);
+        QTest::qWait(20);
+    }
+    std::string texts() const {
+        std::string all;
+        for (const LineDocument* document : documents)
+            all += document->line.text().toStdString() + " ";
+        return all;
+    }
+    void change(size_t number, const char* text) const {
+        documents[number]->line.setText(text);
+        documents[number]->SetModifiedFlag(true);
+    }
+
     const Ref<IPlixFile> plix_ = com::create<IPlixFile>(CLSID_PlixFile);
     Ide ide{{}};
     std::vector<LineDocument*> documents;
@@ -92,10 +115,8 @@ TEST_F(Frame, MenusAndTitleFollowStateAndDocuments) {
 }
 
 TEST_F(Frame, ClosingAsksOnlyAboutWhatWouldBeLost) {
-    for (LineDocument* document : documents) {
-        document->line.setText("new");
-        document->SetModifiedFlag(true);
-    }
+    for (const size_t number : {0, 1, 2})
+        change(number, "new");
     ide.user.answers = {std::nullopt, true, false};
     ide.run(Command::closeAllButThis);
     EXPECT_EQ(app().documents.all().size(), 3);
@@ -112,29 +133,70 @@ TEST_F(Frame, ClosingAsksOnlyAboutWhatWouldBeLost) {
 }
 
 TEST_F(Frame, ChangesFromOutsideAreAskedAboutOnce) {
-    const auto changeAll = [&](const char* text, int seconds) {
-        for (LineDocument* document : documents) {
-            files::replace(document->path(), text);
-            std::filesystem::last_write_time(document->path(), std::filesystem::file_time_type::clock::now() +
-                                                                   std::chrono::seconds(seconds));
-        }
-    };
-    const auto comeBack = [] {
-        QEvent activation(QEvent::WindowActivate);
-        QApplication::sendEvent(&app().frame(), &activation);
-        QTest::qWait(20);
-    };
     DialogAnswers answers;
-    changeAll("first", 10);
+    changeAllOutside("first", 10);
     answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "No to All"); });
     comeBack();
     comeBack();
-    EXPECT_EQ(documents[2]->line.text(), "c");
-    changeAll("second", 20);
+    EXPECT_EQ(texts(), "a b c ");
+    changeAllOutside("second", 20);
     answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "No"); });
     answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "Yes to All"); });
     comeBack();
-    EXPECT_EQ(documents[0]->line.text() + documents[1]->line.text() + documents[2]->line.text(), "asecondsecond");
+    EXPECT_EQ(texts(), "a second second ");
+}
+
+TEST_F(Frame, AReloadTakesOnlyThoseChangesThatTheUserGivesUp) {
+    DialogAnswers answers;
+    change(1, "mine");
+    changeAllOutside("backup", -1000);
+    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "Yes to All"); });
+    answers.expect("VEXA", [](QWidget& dialog) {
+        EXPECT_TRUE(labelsOf(dialog).endsWith("Your changes will be lost."));
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Space); // that was meant for the editor
+    });
+    comeBack();
+    EXPECT_EQ(texts(), "backup mine backup ");
+    EXPECT_TRUE(documents[1]->IsModified());
+
+    changeAllOutside("other", 0);
+    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "No to All"); });
+    comeBack();
+    EXPECT_EQ(texts(), "backup mine backup ");
+}
+
+TEST_F(Frame, AFileThatWasDeletedOutsideIsStillInItsDocument) {
+    const std::string path = documents[2]->path();
+    files::remove(path);
+    comeBack();
+    EXPECT_TRUE(app().SaveAll());
+    EXPECT_FALSE(files::exists(path));
+    ide.user.answers = {std::nullopt};
+    ide.run(Command::closeFile);
+    EXPECT_THAT(ide.user.heard, ElementsAre("c.kbs has been deleted outside of VEXA.\nDo you want to save it again?"));
+    ASSERT_EQ(app().documents.all().size(), 3u);
+    ide.run(Command::save);
+    EXPECT_EQ(files::readText(path), "c");
+    EXPECT_FALSE(app().commands.isEnabled(Command::save));
+}
+
+TEST_F(Frame, ALogoutAsksAsClosingDoesAndOnlyOnce) {
+    CMainFrame& frame = app().frame();
+    change(0, "new");
+    ide.user.answers = {std::nullopt, false, std::nullopt, false};
+    EXPECT_FALSE(frame.agreeToLogout(true));
+    EXPECT_TRUE(frame.agreeToLogout(true));
+    frame.close(); // by the user, for another program has stopped the logout
+    EXPECT_TRUE(frame.isVisible());
+    EXPECT_TRUE(frame.agreeToLogout(true));
+    QEvent end(QEvent::Quit);
+    QApplication::sendEvent(qApp, &end);
+    EXPECT_FALSE(frame.isVisible());
+    EXPECT_EQ(ide.user.heard.size(), 4u);
+    EXPECT_EQ(files::readText(documents[0]->path()), "a");
+
+    EXPECT_TRUE(frame.agreeToLogout(false));
+    EXPECT_EQ(files::readText(documents[0]->path()), "new");
 }
 
 TEST_F(Frame, ATabAtTheEdgeMakesAGroupThatGoesWithItsLastTab) {

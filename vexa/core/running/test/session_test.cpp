@@ -14,6 +14,7 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -304,4 +305,38 @@ TEST_F(Stories, ANewAddressCountsAfterARoadThatFailedBehindItsConnection) {
     session.Run();
     waitFor([&] { return output.find("Unable to communicate") != output.npos || isDebugging(session.state()); });
     EXPECT_EQ(session.state(), State::built);
+}
+
+TEST_F(Stories, WhatRunsIsWhatTheFilesSay) {
+    files::replace(folder / "limit.kbh", "Const LIMIT = 1\n");
+    files::replace(folder / "main.kbs", std::string("Include \"limit.kbh\"\n") + program);
+    const auto change = [&] { files::replace(folder / "limit.kbh", "Const LIMIT = 2\n"); };
+    const auto address = [&] { return core.database.lineFrom(fullPathOf(*main), 9).value().address; };
+    const std::pair<std::function<void()>, State> commands[] = {
+        {[&] { session.BuildAndUpload(); }, State::uploaded},
+        {[&] { session.Run(); }, State::running},
+        {[&] { session.SyncDebug(); }, State::running},
+        {[&] { session.RunToCursor(address); }, State::stopped},
+    };
+    session.Build();
+    waitFor(State::built);
+    for (const auto& [command, end] : commands)
+        for (const bool isChanged : {true, false}) {
+            if (isChanged) change();
+            output.clear();
+            command();
+            waitFor([&] { return end == State::running ? isMachineKnown(session.state()) : session.state() == end; });
+            EXPECT_EQ(output.starts_with("Building...\n"), isChanged) << output;
+            if (!isChanged) {
+                EXPECT_THAT(output, StartsWith("Uploading...\nApplication file")) << output;
+            }
+            change(); // a session keeps its program
+            output.clear();
+            if (isDebugging(session.state())) session.SyncDebug();
+            idle();
+            EXPECT_THAT(output, Not(HasSubstr("Building...")));
+            session.Stop();
+            session.Build();
+            waitFor(State::built);
+        }
 }
