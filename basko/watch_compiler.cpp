@@ -1,6 +1,7 @@
 #include "basko/watch_compiler.h"
 
 #include "basko/source/scanner.h"
+#include "common/basic/constants.h"
 #include "common/kpp/face/watch_constants.h"
 #include "common/model/methods.h"
 #include "system/calls.h"
@@ -136,9 +137,13 @@ private:
 
     void PushIdentifier() { com::check(program_.AddPushIdentifier(TakeName())); }
 
-    // True is a Boolean, so that Not True is False, as in a program.
+    // True is a Boolean, so that Not True is False, as in a program. A string means what its escapes say.
     void PushConst() {
-        const TToken token = Take();
+        TToken token = Take();
+        if (std::string bytes; token.code == tokenLiteral) {
+            if (!basic::UnescapeString(token.text.GetView(), bytes)) ReportSyntaxError("invalid escape sequence");
+            token.text = std::string_view(bytes);
+        }
         const Ref<IKvValue> value =
             token.IsTruth() ? kpp::MakeWatchTruth(types_, token.integer) : kpp::MakeWatchConstant(types_, token);
         if (!value) ReportSyntaxError("unexpected token");

@@ -31,9 +31,11 @@ std::string withName(const std::string& type, std::string_view name) {
 
 const kpp::TVocabulary& CFormatter::Vocabulary() const { return vocabulary; }
 
-// The parsers give a type without a name one that begins with "!".
+// "!" begins the name that the parsers give to a type without one, and in a program database also the tag of a type
+// that belongs to one file or function.
 std::string CFormatter::FormatName(const std::string& name, LONG format) const {
-    if (!name.empty() && !name.starts_with('!')) return name;
+    const bool isPrivate = name.starts_with('!');
+    if (!name.empty() && !name.starts_with("!unnamed_")) return name.substr(isPrivate);
     return format & EKvFormat_Html ? "<font color=#808080>&lt;unnamed&gt;</font>" : "<unnamed>";
 }
 

@@ -9,14 +9,28 @@ namespace wexo {
 Database::Database(IKvModule& module)
     : types(com::get(module, &IKvModule::get_TypeMgr)), constants(com::get(module, &IKvModule::get_ConstMgr)),
       functions(com::get(module, &IKvModule::get_FunctionMgr)), decls(com::get(module, &IKvModule::get_DeclMgr)),
-      operators(com::get(module, &IKvModule::get_OperatorMgr)), moves(com::get(module, &IKvModule::get_MoveMgr)) {}
+      operators(com::get(module, &IKvModule::get_OperatorMgr)), moves(com::get(module, &IKvModule::get_MoveMgr)),
+      hasWideRegisters(com::get(*com::get(module, &IKvModule::get_CodeGenMgr), &IKvCodeGenMgr::get_DataAddressSize) ==
+                       4),
+      memorySize(0x10000) {
+    const Ref<IKvAllocInfo> needed = com::get(module, &IKvModule::get_AllocInfo);
+    uint64_t sum = 0;
+    for (const auto part : {&IKvAllocInfo::get_PlatformSize, &IKvAllocInfo::get_GlobalSize,
+                            &IKvAllocInfo::get_LocalSize, &IKvAllocInfo::get_StackSize})
+        sum += com::get(*needed, part);
+    memorySize = std::max(memorySize, sum);
+}
 
-Ref<IKvType> Database::boolType() const { return com::call(*types, &IKvTypeMgr::GetSimpleType, EKvType_Bool); }
+Ref<IKvType> Database::boolType() const { return simple(EKvType_Bool); }
 
 Ref<IKvValue> Database::truth(bool isTrue) const { return valueOfNumber(boolType(), isTrue); }
 
 LONG Database::toLong(const Ref<IKvValue>& value) const {
     return com::call(*moves, &IKvMoveMgr::CastValueToLong, value.get());
+}
+
+bool Database::isTrue(const Ref<IKvValue>& value) const {
+    return !com::call(*operators, &IKvOperatorMgr::IsEqual, value.get(), zero().get());
 }
 
 Ref<IKvType> modified(const Ref<IKvType>& type, LONG flags) { return com::call(*type, &IKvType::Modify, flags); }
@@ -30,6 +44,19 @@ Ref<IKvValue> valueOfNumber(const Ref<IKvType>& type, uint64_t number) {
     for (BYTE& byte : value->bytes())
         byte = BYTE(std::exchange(number, number >> 8));
     return value;
+}
+
+void checkIndex(const Ref<IKvType>& indexed, LONG index) {
+    const Ref<IKvArrayType> array = indexed.as<IKvArrayType>();
+    if (!array) return;
+    const ULONG_PTR count = com::get(*array, &IKvArrayType::get_ElementCount);
+    if (ULONG(index) >= count) refuse("index %d is out of range: the array has %d elements", index, count);
+}
+
+ULONG_PTR characterOffset(LONG index) {
+    constexpr LONG header = 2; // length and capacity
+    if (index < 0 || index >= UINT8_MAX) refuse("index %d is out of range: a string has up to 255 characters", index);
+    return ULONG_PTR(header + index);
 }
 
 uint32_t addressIn(const Ref<IKvValue>& pointerOrReference) {

@@ -14,6 +14,9 @@ struct Database {
     Ref<IKvValue> truth(bool isTrue) const;
     Ref<IKvValue> zero() const { return com::get(*constants, &IKvConstMgr::get_Zero); }
     LONG toLong(const Ref<IKvValue>& value) const;
+    bool isTrue(const Ref<IKvValue>& value) const;
+    Ref<IKvType> simple(EKvType kind) const { return com::call(*types, &IKvTypeMgr::GetSimpleType, kind); }
+    Ref<IKvType> stringOf(ULONG_PTR capacity) const { return com::call(*types, &IKvTypeMgr::GetStringType, capacity); }
 
     Ref<IKvTypeMgr> types;
     Ref<IKvConstMgr> constants;
@@ -21,6 +24,8 @@ struct Database {
     Ref<IKvDeclMgr> decls;
     Ref<IKvOperatorMgr> operators;
     Ref<IKvMoveMgr> moves;
+    bool hasWideRegisters;
+    uint64_t memorySize; // no less than the program needs
 };
 
 // The expression makes no sense in this program.
@@ -30,6 +35,9 @@ template <class... Values> [[noreturn]] void refuse(std::string_view format, con
 
 Ref<IKvType> modified(const Ref<IKvType>& type, LONG flags);
 Ref<IKvType> targetOf(const Ref<IKvType>& pointerOrReference);
+// An element that the array doesn't have is refused. Nothing is known of what a pointer leads to.
+void checkIndex(const Ref<IKvType>& indexed, LONG index);
+ULONG_PTR characterOffset(LONG index); // in a string
 inline bool isReference(const Ref<IKvType>& type) { return KindOf(type) == EKvType_Reference; }
 inline ULONG_PTR sizeOf(const Ref<IKvType>& type) { return com::get(*type, &IKvType::get_Size); }
 inline Ref<IKvType> typeOf(const Ref<IKvValue>& value) { return com::get(*value, &IKvValue::get_Type); }

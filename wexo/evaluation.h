@@ -13,6 +13,7 @@ namespace wexo {
 
 struct Program {
     Database database;
+    Ref<IKvType> type; // of the expression
     Instructions instructions;
 };
 
@@ -29,24 +30,36 @@ public:
     // Goes on to the next read, or to the end. A failure is thrown.
     std::optional<Read> run();
     void takeAnswer(std::span<const BYTE> bytes);
-    const WatchValue& result() const { return stack_.back(); }
+    WatchValue result() const;
 
 private:
+    // A failure counts only once its value is needed: not in "i < 4 ? a[i] : 0".
+    struct Operand : WatchValue {
+        const Ref<IKvValue>& value() const;
+        std::optional<com::ComError> failure = {};
+    };
+    using Operands = std::span<const Operand>;
+
     std::optional<Read> execute(const WatchInstr& instruction);
-    Ref<IKvValue> compute(const WatchInstr& instruction);
+    Operand compute(const WatchInstr& instruction);
+    Ref<IKvValue> valueOf(const WatchInstr& instruction, Operands operands) const;
     Ref<IKvValue> unary(const WatchInstr& instruction, const Ref<IKvValue>& operand) const;
     Ref<IKvValue> binary(EKvBinOp op, Ref<IKvValue> left, Ref<IKvValue> right) const;
-    Ref<IKvValue> asText(const Ref<IKvValue>& value) const;
+    Ref<IKvValue> element(const Ref<IKvValue>& whole, const Ref<IKvValue>& index) const;
+    Ref<IKvValue> integers(const WatchInstr& instruction, const Ref<IKvValue>& left, const Ref<IKvValue>& right) const;
+    bool compare(const WatchInstr& instruction, const Ref<IKvValue>& left, const Ref<IKvValue>& right) const;
+    uint32_t inRegister(const Ref<IKvValue>& value, const Ref<IKvType>& type) const;
+    Ref<IKvValue> asText(const Ref<IKvValue>& value, bool endsAtZero) const;
     Read startRead(WatchValue value, const Ref<IKvType>& type);
     Read startPropertyRead(const WatchInstr& instruction);
-    const Ref<IKvValue>& top() const;
-    Ref<IKvValue> pop();
+    Operand& top();
 
     const std::shared_ptr<const Program> program_;
     const Database& database_ = program_->database;
     IKvOperatorMgr& operators_ = *database_.operators;
     size_t cursor_ = 0;
-    std::vector<WatchValue> stack_; // during a read, the value under read is on top
+    bool tellsCapacity_ = false; // the string under read
+    std::vector<Operand> stack_; // during a read, the value under read is on top
 };
 
 }

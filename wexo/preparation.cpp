@@ -3,6 +3,8 @@
 
 #include "wexo/preparation.h"
 
+#include "common/c/typing.h"
+
 #include <array>
 
 namespace wexo {
@@ -26,6 +28,7 @@ struct Operand : WatchValue {
 
     Instructions code;
     std::vector<WatchValue> meanings = {}; // of a name, while there are several
+    Ref<IKvType> registerType = {};        // of a computed integer, where BASIC has another one than the model
 };
 
 Instructions operator+(Instructions code, WatchInstr last) {
@@ -66,13 +69,20 @@ private:
     Operand addressOf(Operand operand) const;
     Operand indirection(Operand pointer) const;
     Operand binary(EKvBinOp op, Operand left, Operand right) const;
-    Operand arithmetic(EKvBinOp op, IKvBinaryOperator& selected, Operand left, Operand right) const;
+    Operand arithmetic(EKvBinOp op, Operand left, Operand right) const;
+    Operand integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const;
+    Operand logical(EKvBinOp op, Operand left, Operand right) const;
+    Ref<IKvType> operandType(const Operand& operand) const;
+    Ref<IKvType> integerType(EKvBinOp op, const Operand& left, const Operand& right) const;
     Operand decayed(Operand operand) const;
     Operand relational(EKvRelOp op, Operand left, Operand right) const;
     Operand cast(Operand operand, const Ref<IKvType>& type) const;
     Operand conditional(Operand condition, Operand ifTrue, Operand ifFalse) const;
+    Ref<IKvType> commonType(const Operand& ifTrue, const Operand& ifFalse) const;
     Operand measure();
     Operand element(Operand whole, Operand index, IKvBinaryOperator& selected) const;
+    Operand truth(Operand operand) const;
+    Operand rounded(Operand operand) const;
     Operand member(Operand whole, const Bstr& name) const;
     Operand part(Operand whole, ULONG_PTR offset, const Ref<IKvType>& type) const;
     ULONG_PTR dimension(const Operand& type, const Operand& count, const char* operatorName) const;
@@ -137,8 +147,10 @@ Operand Preparation::lower(const WatchNode& node) {
     case Node::Member: return member(std::move(pop<1>("member")[0]), node.name);
     case Node::ArrayElementCount: {
         const auto [base, count] = pop<2>("array element count");
-        return WatchValue::ofType(com::call(*database_.types, &IKvTypeMgr::GetArrayType, EKvType(node.argument),
-                                            base.type.get(), dimension(base, count, "array element")));
+        const ULONG_PTR number = dimension(base, count, "array element");
+        if (uint64_t(number) * sizeOf(base.type) > database_.memorySize) refuse("this is larger than the memory");
+        return WatchValue::ofType(
+            com::call(*database_.types, &IKvTypeMgr::GetArrayType, EKvType(node.argument), base.type.get(), number));
     }
     case Node::StringMaxLength: {
         const auto [string, length] = pop<2>("string max length");
@@ -189,7 +201,11 @@ Instructions Preparation::valueOf(Operand operand) const {
     case EKvWatchValue_Dynamic: break;
     default: refuseToPush();
     }
-    if (isReference(operand.type)) code.push_back({.kind = Unary, .type = targetOf(operand.type), .op = EKvUnOp_Deref});
+    if (!isReference(operand.type)) return code;
+    const Ref<IKvType> target = targetOf(operand.type);
+    // What a program's own reference leads to may have room for more text than the reference says.
+    const bool tellsCapacity = operand.is(EKvWatchValue_Address) && KindOf(target) == EKvType_String;
+    code.push_back({.kind = Unary, .type = tellsCapacity ? nullptr : target, .op = EKvUnOp_Deref});
     return code;
 }
 
@@ -201,8 +217,11 @@ Instructions Preparation::placeOf(Operand operand) const {
     return {{.kind = PushConst, .constant = valueOfNumber(referenceTo(operand.type), operand.address)}};
 }
 
-// What is computed goes first, so that a long expression only ever grows at its end.
+// What is computed goes first, so that a long expression only ever grows at its end. In the device, such a value
+// stays in its register only if the other one needs none.
 Instructions Preparation::valuesOf(Operand left, Operand right) const {
+    if (!right.is(EKvWatchValue_Const) && !right.is(EKvWatchValue_Address)) left = rounded(std::move(left));
+    if (!left.is(EKvWatchValue_Const)) right = rounded(std::move(right));
     const bool needsSwap = !left.is(EKvWatchValue_Dynamic) && right.is(EKvWatchValue_Dynamic);
     Instructions first = valueOf(std::move(left)), second = valueOf(std::move(right));
     if (needsSwap) return std::move(second) + std::move(first) + WatchInstr{Swap};
@@ -233,7 +252,16 @@ Operand Preparation::unary(EKvUnOp op, Operand operand) const {
         return relational(EKvRelOp_Eq, std::move(operand), WatchValue::ofConstant(database_.zero()));
     if (operand.is(EKvWatchValue_Const))
         return WatchValue::ofConstant(com::call(*selected, &IKvUnaryOperator::ConstOperator, operand.constant.get()));
-    return {type, valueOf(std::move(operand)) + WatchInstr{.kind = Unary, .type = type, .op = op}};
+    if (KindOf(type) == EKvType_Float)
+        return {type, valueOf(std::move(operand)) + WatchInstr{.kind = Unary, .type = type, .op = op}};
+
+    const bool isMinus = op == EKvUnOp_Minus; // 0 - x, x Xor -1
+    const Operand other = WatchValue::ofConstant(valueOfNumber(database_.simple(EKvType_Int32), isMinus ? 0 : -1));
+    const Ref<IKvType> registerType = integerType(EKvBinOp_Sub, operand, operand);
+    Operand result = isMinus ? integers(EKvBinOp_Sub, registerType, other, std::move(operand))
+                             : integers(EKvBinOp_Xor, registerType, std::move(operand), other);
+    result.type = type;
+    return result;
 }
 
 // The operator's own result type would make an integer of an enumeration, here and in an indirection.
@@ -261,27 +289,102 @@ Operand Preparation::indirection(Operand pointer) const {
 // x + y, x And y, x[y]
 Operand Preparation::binary(EKvBinOp op, Operand left, Operand right) const {
     if (!left.type || !right.type) refuseTypes();
-    const auto selected =
-        com::call(operators_, &IKvOperatorMgr::GetBinaryOperator, op, left.type.get(), right.type.get());
-    if (!selected) refuseTypes();
-    if (op == EKvBinOp_Idx) return element(std::move(left), std::move(right), *selected);
+    if (op == EKvBinOp_Idx) {
+        const auto selected =
+            com::call(operators_, &IKvOperatorMgr::GetBinaryOperator, op, left.type.get(), right.type.get());
+        if (!selected) refuseTypes();
+        return element(std::move(left), std::move(right), *selected);
+    }
 
-    // So that Not (x > 0 And y > 0) is true or false.
-    const bool staysBoolean = names_.isBasic() && (op == EKvBinOp_And || op == EKvBinOp_Or || op == EKvBinOp_Xor) &&
-                              left.valueKind() == EKvType_Bool && right.valueKind() == EKvType_Bool;
-    Operand result = arithmetic(op, *selected, std::move(left), std::move(right));
-    return staysBoolean ? cast(std::move(result), database_.boolType()) : std::move(result);
+    // "flag And count" asks whether both are true; of a constant and of "a Xor b" it takes the bits. In C, the compiler
+    // of watches has made a truth of each.
+    const bool isLeftTruth = left.valueKind() == EKvType_Bool, isRightTruth = right.valueKind() == EKvType_Bool;
+    const bool isConstant = left.is(EKvWatchValue_Const), isBitwise = op == EKvBinOp_And || op == EKvBinOp_Or;
+    const bool isLogical = names_.isBasic() ? !isConstant && !left.registerType
+                                            : isRightTruth && !(isConstant && right.is(EKvWatchValue_Const));
+    if (isBitwise && isLeftTruth && isLogical) return logical(op, std::move(left), std::move(right));
+
+    // So that Not (x > 0 Xor y > 0) is true or false.
+    const bool staysTruth = names_.isBasic() && isLeftTruth && isRightTruth && (isBitwise || op == EKvBinOp_Xor);
+    Operand result = arithmetic(op, std::move(left), std::move(right));
+    if (!staysTruth) return result;
+    const Ref<IKvType> registerType = result.registerType;
+    result = cast(std::move(result), database_.boolType());
+    result.registerType = registerType;
+    return result;
 }
 
-Operand Preparation::arithmetic(EKvBinOp op, IKvBinaryOperator& selected, Operand left, Operand right) const {
-    const Ref<IKvType> type = com::call(selected, &IKvBinaryOperator::GetResultType, left.type.get(), right.type.get());
-    if (KindOf(type) == EKvType_Pointer) left = decayed(std::move(left)), right = decayed(std::move(right));
-    if (!left.is(EKvWatchValue_Const) || !right.is(EKvWatchValue_Const))
-        return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Binary, .type = type, .op = op}};
+Operand Preparation::logical(EKvBinOp op, Operand left, Operand right) const {
+    const Ref<IKvType> type = names_.isBasic() ? database_.boolType() : database_.simple(EKvType_Int16);
+    right = truth(std::move(right));
+    return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Logical, .type = type, .op = op}};
+}
 
-    const Ref<IKvValue> folded =
-        com::call(selected, &IKvBinaryOperator::ConstOperator, left.constant.get(), right.constant.get());
-    return WatchValue::ofConstant(isReference(typeOf(folded)) ? pointerFor(folded) : folded);
+// x <> 0
+Operand Preparation::truth(Operand operand) const {
+    if (operand.valueKind() == EKvType_Bool) return operand;
+    return relational(EKvRelOp_Ne, std::move(operand), WatchValue::ofConstant(database_.zero()));
+}
+
+// As what the compilers take it when they choose an operation.
+Ref<IKvType> Preparation::operandType(const Operand& operand) const {
+    if (operand.registerType) return operand.registerType;
+    const EKvType kind = operand.valueKind();
+    if (names_.isBasic() && kind == EKvType_Bool) return database_.simple(EKvType_Int8);
+    if (!operand.is(EKvWatchValue_Const) || kind < EKvType_Int8 || kind > EKvType_UInt32) return operand.type;
+    const LONG flags = kind == EKvType_UInt32 ? EKvIntFlag_Unsigned : 0; // the smallest that holds the number
+    return typeOf(
+        com::call(*database_.constants, &IKvConstMgr::CreateIntValueEx, database_.toLong(operand.constant), flags));
+}
+
+// The type in which two integers meet. Null if one is something else.
+Ref<IKvType> Preparation::integerType(EKvBinOp op, const Operand& left, const Operand& right) const {
+    const auto isInteger = [](const Operand& operand) {
+        const Ref<IKvType> type = modified(operand.type, EKvModifyType_Operator);
+        return com::get(*type, &IKvType::get_IsIntegerType) != VARIANT_FALSE;
+    };
+    if (!isInteger(left) || !isInteger(right)) return nullptr;
+    Ref<IKvType> type;
+    com::check(operators_.GetBinaryOperatorType(op, operandType(left).get(), operandType(right).get(), type.put()));
+    if (!names_.isBasic() || !database_.hasWideRegisters) return type;
+    return database_.simple(com::get(*type, &IKvType::get_IsSignedType) ? EKvType_Int32 : EKvType_UInt32);
+}
+
+Operand Preparation::integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const {
+
+    Operand result{type,
+                   valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Integers, .type = type, .op = op}};
+    result.registerType = type;
+    return result;
+}
+
+Operand Preparation::arithmetic(EKvBinOp op, Operand left, Operand right) const {
+    const Ref<IKvType> leftType = operandType(left), rightType = operandType(right);
+    const auto selected =
+        com::call(operators_, &IKvOperatorMgr::GetBinaryOperator, op, leftType.get(), rightType.get());
+    if (!selected) refuseTypes();
+    Ref<IKvType> type;
+    com::check(operators_.GetBinaryOperatorType(op, left.type.get(), right.type.get(), type.put()));
+    if (left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const)) {
+        const Ref<IKvValue> folded =
+            com::call(*selected, &IKvBinaryOperator::ConstOperator, left.constant.get(), right.constant.get());
+        return WatchValue::ofConstant(isReference(typeOf(folded)) ? pointerFor(folded) : folded);
+    }
+    if (const Ref<IKvType> registerType = integerType(op, left, right)) {
+        Operand result = integers(op, registerType, std::move(left), std::move(right));
+        result.type = type;
+        return result;
+    }
+    if (KindOf(type) == EKvType_Pointer) left = decayed(std::move(left)), right = decayed(std::move(right));
+    if (KindOf(type) == EKvType_Float) left = rounded(std::move(left)), right = rounded(std::move(right));
+    return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Binary, .type = type, .op = op}};
+}
+
+// A computed integer that leaves the registers keeps what its type holds.
+Operand Preparation::rounded(Operand operand) const {
+    if (!operand.registerType || sizeOf(operand.registerType) == 4) return operand;
+    const Ref<IKvType> type = operand.registerType;
+    return cast(std::move(operand), type);
 }
 
 // Where a pointer is wanted, a C array stands for the address of its first element.
@@ -294,14 +397,18 @@ Operand Preparation::decayed(Operand operand) const {
 // x < y
 Operand Preparation::relational(EKvRelOp op, Operand left, Operand right) const {
     if (!left.type || !right.type) refuseTypes();
-    const auto selected =
-        com::call(operators_, &IKvOperatorMgr::GetRelationalOperator, op, left.type.get(), right.type.get());
+    const auto selected = com::call(operators_, &IKvOperatorMgr::GetRelationalOperator, op, operandType(left).get(),
+                                    operandType(right).get());
     if (!selected) refuseTypes();
     if (left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const))
         return WatchValue::ofConstant(database_.truth(
             com::call(*selected, &IKvRelationalOperator::ConstOperator, left.constant.get(), right.constant.get())));
-    const Ref<IKvType> type = database_.boolType();
-    return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Relational, .type = type, .op = op}};
+    const Ref<IKvType> integers = integerType(EKvBinOp_Sub, left, right);
+    if (!integers) left = rounded(std::move(left)), right = rounded(std::move(right));
+    // The compilers refuse `letters == "hi"`. Here it compares the text up to its zero.
+    const bool endsAtZero = left.is(EKvWatchValue_Const) || right.is(EKvWatchValue_Const);
+    return {database_.boolType(), valuesOf(std::move(left), std::move(right)) +
+                                      WatchInstr{.kind = Relational, .type = integers, .op = op, .number = endsAtZero}};
 }
 
 // "{x}, word" casts x to a pointer to a word.
@@ -318,9 +425,30 @@ Operand Preparation::cast(Operand operand, const Ref<IKvType>& type) const {
 Operand Preparation::conditional(Operand condition, Operand ifTrue, Operand ifFalse) const {
     if (ifTrue.valueKind() == EKvType_Pointer || ifFalse.valueKind() == EKvType_Pointer)
         ifTrue = decayed(std::move(ifTrue)), ifFalse = decayed(std::move(ifFalse));
-    const Ref<IKvType> type = ifTrue.valueType();
-    return {type,
-            valueOf(std::move(condition)) + valuesOf(std::move(ifTrue), std::move(ifFalse)) + WatchInstr{Conditional}};
+    ifTrue = rounded(std::move(ifTrue)), ifFalse = rounded(std::move(ifFalse));
+    if (condition.is(EKvWatchValue_Const)) {
+        Operand& chosen = database_.isTrue(condition.constant) ? ifTrue : ifFalse;
+        if (!chosen.isFunctionOrObject() && !chosen.is(EKvWatchValue_Type)) return std::move(chosen);
+    }
+    const Ref<IKvType> type = commonType(ifTrue, ifFalse);
+    const bool isConverted = type != ifTrue.valueType() || type != ifFalse.valueType();
+    Instructions code =
+        valueOf(std::move(condition)) + valuesOf(std::move(ifTrue), std::move(ifFalse)) + WatchInstr{Conditional};
+    if (isConverted && KindOf(type) <= EKvType_Float) code.push_back({.kind = Cast, .type = type});
+    return {type, std::move(code)};
+}
+
+// (one ? 1 : 2.5) is 1.0. What is no number stays what it is.
+Ref<IKvType> Preparation::commonType(const Operand& ifTrue, const Operand& ifFalse) const {
+    const auto isNumeric = [&](const Operand& operand) {
+        return operand.type && com::get(*modified(operand.type, EKvModifyType_Operator), &IKvType::get_IsNumericType);
+    };
+    const bool isOneType = ifTrue.valueType() == ifFalse.valueType();
+    if (isOneType || !isNumeric(ifTrue) || !isNumeric(ifFalse)) return ifTrue.valueType();
+    const auto branchType = [&](const Operand& operand) {
+        return kc::BranchType(*database_.types, *operandType(operand), operand.is(EKvWatchValue_Const));
+    };
+    return kc::CommonType(*database_.types, *branchType(ifTrue), *branchType(ifFalse));
 }
 
 // sizeof x
@@ -336,7 +464,11 @@ Operand Preparation::measure() {
 Operand Preparation::element(Operand whole, Operand index, IKvBinaryOperator& selected) const {
     const bool isPointer = whole.valueKind() == EKvType_Pointer;
     if (index.is(EKvWatchValue_Const)) {
+        checkIndex(whole.valueType(), database_.toLong(index.constant));
         ULONG_PTR offset = 0;
+        if (whole.valueKind() == EKvType_String)
+            return part(std::move(whole), characterOffset(database_.toLong(index.constant)),
+                        database_.simple(EKvType_Int8));
         const Ref<IKvType> type = com::call(operators_, &IKvOperatorMgr::ConstIndexOperatorToOffsetOperator,
                                             whole.type.get(), ULONG_PTR(database_.toLong(index.constant)), &offset);
         return part(isPointer ? indirection(std::move(whole)) : std::move(whole), offset, type);

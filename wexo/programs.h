@@ -39,6 +39,8 @@ enum class WatchInstrKind {
     PushConst,
     Unary,
     Binary,
+    Integers, // Binary for two integers, as the device's registers compute it
+    Logical,  // And, Or of truths
     Relational,
     Conditional,
     Offset,
@@ -51,11 +53,12 @@ enum class WatchInstrKind {
 //   PushConst (a reference to a), ReadMemory i, Binary Idx, Unary Deref, PushConst 1, Binary Add
 struct WatchInstr {
     WatchInstrKind kind;
-    Ref<IKvType> type = {}; // of the result; for Offset that of the part
+    // Of the result; for Offset that of the part, for Relational the one in which two integers are compared.
+    Ref<IKvType> type = {};
     Ref<IKvValue> constant = {};
     Ref<IKvSrcItem> item = {}; // the variable or property that is read
     LONG op = 0;
-    ULONG_PTR number = 0; // an address or an offset
+    ULONG_PTR number = 0; // an address or an offset; for Relational whether a text ends at its zero
 };
 
 using Nodes = std::vector<WatchNode>;

@@ -56,7 +56,7 @@ HRESULT CKvWatch::Prepare(IKvModule* module, ULONG_PTR codeAddress, IKvWatchValu
         const Names names(database, codeAddress, com::get(*formatter_, &IKvLangFormatter::get_Language));
         try {
             auto [result, instructions] = prepare(nodes_, database, names);
-            program_ = std::make_shared<Program>(Program{database, std::move(instructions)});
+            program_ = std::make_shared<Program>(Program{database, result.type, std::move(instructions)});
             if (value) *value = com::make<CKvWatchValue>(std::move(result)).detach();
         } catch (const IncompatibleLanguage&) {
             isIncompatibleLanguage_ = true;

@@ -118,12 +118,13 @@ bool CParser::ParseSizeof(TOperand& value) {
 
 // list[i]->next.count++, f(a)
 bool CParser::ParsePostfix(TOperand& value) {
+    const kpp::TSrcPos start = codeAssist == EKvCodeAssist_QuickInfo ? GetToken().pos : kpp::TSrcPos();
     for (bool succeeded = ParsePrimary(value); succeeded;) {
         switch (Peek()) {
         case '[': succeeded = ParseIndex(value); break;
         case '(': succeeded = ParseInner(&CParser::ParseCall, value); break;
         case '.':
-        case tokenArrow: succeeded = ParseMemberAccess(value); break;
+        case tokenArrow: succeeded = ParseMemberAccess(value, start); break;
         case tokenIncrement:
         case tokenDecrement:
             Take();
@@ -143,9 +144,9 @@ bool CParser::ParseIndex(TOperand& value) {
     return true;
 }
 
-// .name or ->name, of a structure or an object
-bool CParser::ParseMemberAccess(TOperand& value) {
-    const kpp::TSrcPos start = GetCurrentToken().pos;
+// .name or ->name, of a structure or an object. `start` is where the whole expression begins, so that a tip over "x" in
+// "shapes[1].centre.x" shows the value of all that.
+bool CParser::ParseMemberAccess(TOperand& value, const kpp::TSrcPos& start) {
     const bool isArrow = Peek() == tokenArrow;
     Take();
     const Ref<IKvObject> object = value.item.as<IKvObject>();

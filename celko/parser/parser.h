@@ -167,7 +167,7 @@ private:
     bool ParseSizeof(TOperand& value);
     bool ParsePostfix(TOperand& value);
     bool ParseIndex(TOperand& value);
-    bool ParseMemberAccess(TOperand& value);
+    bool ParseMemberAccess(TOperand& value, const kpp::TSrcPos& start);
     Ref<IKvSrcItem> FindStructMember(const TType& type, const TToken& name);
     bool ParseCall(TOperand& value);
     bool ParseArguments(IKvFunctionType& type);

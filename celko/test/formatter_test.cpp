@@ -104,7 +104,7 @@ TEST_F(CFormatter, TypesWithAndWithoutAName) {
         {array(pointer(character), 0), "char*[]", "char* x[]"},
         {bitField(integer, 1, 3), "int:3", "int x:3"},
         {named(EKvType_Enum, "E"), "enum E", "enum E x"},
-        {named(EKvType_Union, "!1"), "union <unnamed>", "union <unnamed> x"},
+        {named(EKvType_Union, "!unnamed_union"), "union <unnamed>", "union <unnamed> x"},
         {named(EKvType_StructB, "S"), "structb S", "structb S x"},
         {function(integer, {integer, character}, EKvCallConv_Syscall), "int __syscall (int, char)",
          "int __syscall (int, char)"},
@@ -121,7 +121,7 @@ TEST_F(CFormatter, TypesWithAndWithoutAName) {
 TEST_F(CFormatter, TypesInHtml) {
     const std::pair<Type, const char*> cases[] = {
         {string(16), "[string] &lt;16&gt;"},
-        {named(EKvType_Struct, "!2"), "[struct] <font color=#808080>&lt;unnamed&gt;</font>"},
+        {named(EKvType_Struct, "!unnamed_struct"), "[struct] <font color=#808080>&lt;unnamed&gt;</font>"},
         {function(integer, {}, EKvCallConv_Syscall), "[int] [__syscall] ()"},
         {function(integer, {character}), "[int] ([char])"},
         {function(integer, {character, integer}), "[int] (<br>~[char],<br>~[int]<br>~)"},

@@ -43,7 +43,7 @@ void CCompiler::MakeStatic(IKvVariable& variable) {
 // A static local is initialised in its function, when control first comes by. Gives the block that comes behind that.
 Block CCompiler::GuardStaticInitializer() {
     const Variable flag = call(*variables_, &IKvVariableMgr::CreateVariable, EKvVariable_Local,
-                               Bstr("static_flag").get(), SimpleType(EKvType_Bool).get(), &CurrentScope());
+                               Bstr("static:flag").get(), SimpleType(EKvType_Bool).get(), &CurrentScope());
     MakeStatic(*flag);
     check(generator_->CreateAllocTac(flag.get()));
     Move(ValueOf(flag), ValueOf(IntegerConstant(0)));

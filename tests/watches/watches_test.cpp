@@ -19,8 +19,10 @@ constexpr Language basic{CLSID_KvBasicWatchCompiler, CLSID_KvBasicLangFormatter}
 
 class Debugger {
 public:
-    Debugger(const std::string& project, const std::string& source, Language language)
+    // The text takes the place of the source's own, if there is one.
+    Debugger(const std::string& project, const std::string& source, Language language, const std::string& text = {})
         : language(language), project_(project), source_(project_ / source) {
+        if (!text.empty()) files::replace(source_, text);
         const std::string settings = files::readText(project_.file());
         if (settings.find("debug=off") != settings.npos) project_.change(project_.name() + ".kpr", "off", "on");
         if (const process::Result result = make(project_.file()); result.exitCode)
@@ -233,6 +235,83 @@ TEST(Watches, TellTheNamesakesOfAProjectApart) {
     debugger.language = basic;
     debugger.runIn("ring/ring.kbs", "Mod SLOTS");
     debugger.expectShown({{"count", "3"}, {"Total", "25"}});
+}
+
+struct Computed {
+    std::string type, expression;
+};
+
+// The program stores each expression in a variable of that type, and the watch must show the same.
+void expectTheProgramsAnswers(bool isC, const std::string& declarations, const std::vector<Computed>& rows) {
+    std::string variables, assignments;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        const auto& [type, expression] = rows[row];
+        variables += isC ? text::format("%s r%d;\n", type, row) : text::format("Dim r%d As %s\n", row, type);
+        assignments += text::format(isC ? "r%d = %s;\n" : "r%d = %s\n", row, expression);
+    }
+    const std::string program =
+        isC ? declarations + variables + "void on_sys_init() {\n" + assignments + "here = 0; // here\n}\n"
+            : declarations + variables + "Sub on_sys_init()\n" + assignments + "here = 0 ' here\nEnd Sub\n";
+    Debugger debugger(isC ? "tests/watches/c" : "tests/watches/basic", isC ? "main.kc" : "main.kbs", isC ? c : basic,
+                      program);
+    debugger.runTo(isC ? "// here" : "' here");
+    for (size_t row = 0; row < rows.size(); ++row)
+        EXPECT_EQ(debugger.shown(rows[row].expression), debugger.shown(text::format("r%d", row)))
+            << rows[row].expression;
+}
+
+TEST(Watches, ComputeAsABasicProgramDoes) {
+    expectTheProgramsAnswers(false, R"(Dim here As Byte
+Dim nl As String = "a\r\n"
+Dim t As Boolean = True
+Dim zero As Byte
+Dim five As Byte = 5
+Dim many As Byte = 200
+Dim cold As Char = -100
+Dim i As Short = -30000
+Dim w As Word = 50000
+Dim l As Long = -100000
+Dim d As Dword = 4000000000
+)",
+                             {{"Boolean", "nl = \"a\\r\\n\""},
+                              {"Boolean", "t And 2"},
+                              {"Boolean", "zero > 0 And 100 / zero > 5"},
+                              {"Long", "True And 2"},
+                              {"Long", "(t Xor t) Or five"},
+                              {"Long", "five - many"},
+                              {"Boolean", "five - many < 0"},
+                              {"Boolean", "many < cold"},
+                              {"Long", "(i + 1) / w"},
+                              {"Long", "l * w"},
+                              {"Long", "40000 / cold"},
+                              {"Real", "(five - many) * 0.5"},
+                              {"Dword", "d * 3"}});
+}
+
+TEST(Watches, ComputeAsACProgramDoes) {
+    expectTheProgramsAnswers(true, R"(char here;
+string s = "abc";
+char letters[4] = {'a', 'b'};
+unsigned char one = 1, five = 5, many = 200, none;
+char cold = -100;
+int i = -30000;
+long l = -100000;
+unsigned long d = 4000000000;
+int a[2] = {3, 4};
+)",
+                             {{"float", "(one ? 1 : 2.5) / 2"},
+                              {"char", "s[0]"},
+                              {"char", "s[one]"},
+                              {"unsigned", "none ? 100 / none : -1"},
+                              {"int", "many < 2 ? a[many] : a[one]"},
+                              {"bool", "five - many < 0"},
+                              {"long", "five - many"},
+                              {"float", "(five - many) * 1.5"},
+                              {"bool", "cold < many"},
+                              {"unsigned long", "l * d"},
+                              {"int", "(1 ? one : 2.5) / 2"},
+                              {"bool", "letters == s"},
+                              {"unsigned long", "d * 3"}});
 }
 
 }

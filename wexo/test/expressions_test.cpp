@@ -6,7 +6,7 @@ using Expressions = WatchFixture;
 
 TEST_F(Expressions, ComputeExactly) {
     expectShown({{"2 3 4 * +", "14"},
-                 {"a 3 [] 30000 *", "1200000"},
+                 {"a 3 [] 30000 *", "20352"},
                  {"100 i i + -", "98"},
                  {"i 100 -", "-99"},
                  {"3 i i + >", "true"},
@@ -15,7 +15,7 @@ TEST_F(Expressions, ComputeExactly) {
                  {"r neg", "-2.5"},
                  {"i 6 ||", "7"},
                  {"i 6 &&", "0"},
-                 {"flag not", "-2"},
+                 {"flag not", "65534"},
                  {"r <u1> cast", "2"},
                  {"300 <u1> cast", "44"},
                  {"i i + zero", "0"},
@@ -40,8 +40,8 @@ TEST_F(Expressions, ReadEveryOperandBeforeItIsUsed) {
                  {"p -> .next -> .value", "8"},
                  {"p -> .bits", "-3"},
                  {"p -> .next -> .bits first .bits -", "6"},
-                 {"a 4 []", "4317: too many initializers"},
-                 {"a i 3 + []", "too many initializers"}});
+                 {"a 4 []", "13: index 4 is out of range: the array has 4 elements"},
+                 {"a i 3 + []", "index 4 is out of range: the array has 4 elements"}});
 }
 
 TEST_F(Expressions, KeepPointersAndTheirTargetsApart) {
@@ -87,8 +87,8 @@ TEST_F(Expressions, HaveStringsNoLongerThanTheirType) {
                  {"s \"abc\" =", "true"},
                  {"\"abd\" s >", "true"},
                  {"s sys .name +", "\"abcok\""},
-                 {"chars s =", "true"},
-                 {"chars s +", "\"abcabc\""},
+                 {"chars \"abc\" =", "true"},
+                 {"chars s =", "false"},
                  {"rubbish", "\"xyz\""},
                  {"rubbish s +", "\"xyzabc\""}});
 }
@@ -145,7 +145,7 @@ TEST_F(Expressions, FollowTheRulesOfTheirLanguage) {
                  {"1 2 > not", "true"},
                  {"flag i 0 < and not", "true"},
                  {"i not", "-2"},
-                 {"flag 3 or", "3"}});
+                 {"flag 4 and", "true"}});
     speak(EKvLang_C);
     expectShown({{"I", "13: identifier 'I' not found"},
                  {"state_busy", "13: identifier 'state_busy' not found"},
@@ -215,6 +215,7 @@ TEST_F(Expressions, AreRefusedWithAReason) {
                  {"origin .z", "13: 'z' is not a member of 'point'"},
                  {"<u1> i array", "13: cannot apply array element operator to these values"},
                  {"<u1> -1 array", "13: cannot apply array element operator to these values"},
+                 {"<u1> 200000000 array", "13: this is larger than the memory"},
                  {"1 1 string", "13: cannot apply string max length operator to these values"}});
 }
 

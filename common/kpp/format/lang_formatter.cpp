@@ -32,7 +32,9 @@ std::string nameOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Na
 
 HRESULT IKvLangFormatterImpl::Format(IKvType* type, BSTR name, BSTR comment, LONG format, BSTR* text) {
     return returnMade(text, [&] {
-        const std::string typeText = FormatTypeText(type, text::narrow(terminatedText(name)), format);
+        const std::string nameText = text::narrow(terminatedText(name)); // of a watch it is an expression: a[i < j]
+        const std::string typeText =
+            FormatTypeText(type, format & EKvFormat_Html ? EscapeHtml(nameText) : nameText, format);
         const std::string commentText = text::narrow(terminatedText(comment));
         return commentText.empty() ? typeText : typeText + rule + commentText;
     });
