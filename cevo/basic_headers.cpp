@@ -3,6 +3,7 @@
 
 #include "cevo/compiler.h"
 #include "cevo/include_manager.h"
+#include "common/kpp/face/macro_exchange.h"
 #include "common/model/lists.h"
 #include "common/orx/io/mapping.h"
 #include "common/tools/directives.h"
@@ -72,15 +73,14 @@ void CCompiler::ImportBasicHeader(std::string_view path) {
     check(header->put_FilePath(Bstr(path)));
     for (const Ref<IKvModule>& earlier : basicHeaders_)
         check(header->Import(earlier.get()));
-    if (!basicHeaders_.empty())
-        check(com::get(*header, &IKvModule::get_MacroMgr)->AddMacros(macrosOf(*basicHeaders_.back()).get()));
+    kpp::HandToBasicHeader(*header, macros, basicHeaders_);
     const size_t inheritedMacros = com::get(*macrosOf(*header), &IKvMacroList::get_Count);
 
     ParseBasicHeader(*header, path);
 
     basicHeaders_.push_back(header);
     RaisePlatformSize(com::get(*com::get(*header, &IKvModule::get_AllocInfo), &IKvAllocInfo::get_PlatformSize));
-    PushModuleMacros(*macrosOf(*header), inheritedMacros);
+    PushModuleMacros(*header, inheritedMacros);
     check(module_->Import(header.get()));
 }
 
@@ -105,9 +105,10 @@ void CCompiler::ParseBasicHeader(IKvModule& header, std::string_view path) {
     throw CompileError();
 }
 
-void CCompiler::PushModuleMacros(IKvMacroList& list, size_t first) {
-    const std::vector<Ref<IKvMacro>> all = itemsOf(&list);
-    std::string lines;
+// Those behind the first so many, and what the header has undefined.
+void CCompiler::PushModuleMacros(IKvModule& header, size_t first) {
+    const std::vector<Ref<IKvMacro>> all = itemsOf(macrosOf(header));
+    std::string lines = kpp::UndefinedBy(header, macros);
     for (const Ref<IKvMacro>& macro : std::span(all).subspan(first))
         lines += text::format("#define %s %s\n", com::get(*macro, &IKvMacro::get_Name),
                               com::get(*macro, &IKvMacro::get_Value));

@@ -105,7 +105,7 @@ private:
     bool RegisterIncludeOnce(std::string_view path);
     void ImportBasicHeader(std::string_view path);
     void ParseBasicHeader(IKvModule& header, std::string_view path);
-    void PushModuleMacros(IKvMacroList& list, size_t first);
+    void PushModuleMacros(IKvModule& header, size_t first);
     void RaisePlatformSize(ULONG_PTR size) { platformSize_ = std::max(platformSize_, size); }
 
     // object_file.cpp

@@ -1037,6 +1037,18 @@ struct IKvMacroMgr : Interface<IUnknown, "{D0980C39-5D01-4284-ABD3-896D579DE30F}
     virtual HRESULT GetNonRecentlyAddedMacros(IKvMacroList* source, IKvMacroList** list) = 0; // those not in force here
 };
 
+// A module's manager of macros also has what its text takes from the one that includes it.
+struct IKvMacroContext : Interface<IKvMacroMgr, "{3E7D7685-65A4-4543-9A6A-065D975E0F2C}"> {
+    virtual HRESULT HasMacro(BSTR name, BSTR value) = 0; // S_FALSE unless that definition is in force
+    // Those of another language, as AddMacro takes them, and the file that defines each. S_FALSE behind the last.
+    virtual HRESULT GetForeignMacro(ULONG_PTR index, BSTR* name, BSTR* value, BSTR* file) = 0;
+    virtual HRESULT AddForeignMacro(BSTR name, BSTR value, BSTR file) = 0;
+    // Names that conditions of the text have asked for in vain, or that it has undefined; their values are empty. Where
+    // the including text defines one of them, this one means something else.
+    virtual HRESULT get_OpenNames(IKvMacroList** list) = 0;
+    virtual HRESULT AddOpenName(BSTR name) = 0;
+};
+
 // Writes the model's things in the words of one language. Formats are bits of EKvFormat.
 struct IKvLangFormatter : Interface<IUnknown, "{D0F7ACB0-9E8A-489A-9825-A6329D17714E}"> {
     virtual HRESULT get_Language(EKvLang* language) = 0;

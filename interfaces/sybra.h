@@ -102,7 +102,8 @@ struct IKvReader : Interface<IUnknown, "{7173D37E-DFC1-49B0-BA6D-CC186EF8BD91}">
 
 struct IKvIncludeMgr : Interface<IUnknown, "{64CB37C4-C1A2-4BA5-86FD-52883112C27B}"> {
     virtual HRESULT get_IncludeDirList(IKvFileNameList** folders) = 0;
-    // Gives a module that was parsed from the file, or the file's text, or neither.
+    // Gives a module that was parsed from the file, or the file's text, or neither. Without a place for the module it
+    // is the text.
     virtual HRESULT Include(EKvLang language, BSTR path, IKvModule** module, IKvBuffer** source) = 0;
 };
 

@@ -57,6 +57,7 @@ public:
     struct TIncludeReq {
         const TJob* job = nullptr;
         CKvBrowserFile* includer = nullptr; // null when no link is to be recorded
+        bool wantsText = false;
     };
     HRESULT RequestInclude(TIncludeReq request, BSTR path, IKvModule** module, IKvBuffer** source); // on any thread
 

@@ -68,6 +68,7 @@ public:
 
     // Of the last parses that were completed.
     Ref<IKvModule> module;
+    bool standsAlone = false; // nothing in it needs what its includers have before it
     Ref<IKvIntegerList> delimiters;
     Ref<IKvErrorList> errors;
     Ref<IKvSourceCodeRangeList> undefinedCode;

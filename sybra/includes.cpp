@@ -17,11 +17,12 @@ HRESULT CKvBrowser::Include(EKvLang, BSTR path, IKvModule** module, IKvBuffer** 
 }
 
 // A file that the browser doesn't know is read here, which spares the client's thread the disk. One that can't be read
-// is empty.
+// is empty. Without a place for a module the text is wanted.
 HRESULT CKvBrowser::RequestInclude(TIncludeReq request, BSTR included, IKvModule** module, IKvBuffer** source) {
-    if (!module || !source) return com::fail(E_POINTER);
+    if (!source) return com::fail(E_POINTER);
     return com::guard([&] {
         const std::string path = knownPath(included);
+        request.wantsText = !module;
         TIncluded answer = ServeIncludeOnClientThread(request, path);
         if (answer.module) return returnObject(answer.module.get(), module);
         if (!answer.source) {
@@ -46,7 +47,8 @@ CKvBrowser::TIncluded CKvBrowser::ServeIncludeOnClientThread(TIncludeReq request
     return served.get();
 }
 
-// No parse waits for another: a file whose module isn't up to date is given as text.
+// No parse waits for another: a file whose module isn't up to date is given as text. So is one that doesn't stand
+// alone, for with what its includer has before it, it may mean something else.
 CKvBrowser::TIncluded CKvBrowser::ServeInclude(TIncludeReq request, const std::string& path) {
     if (request.job && request.job->isCancelled) return {.source = com::make<CKvBuffer>()};
     const auto known = byPath_.find(path);
@@ -54,7 +56,9 @@ CKvBrowser::TIncluded CKvBrowser::ServeInclude(TIncludeReq request, const std::s
 
     const Ref<CKvBrowserFile> file = known->second;
     if (request.includer && request.includer->IsKnown()) request.includer->LinkTo(*file);
-    if (file->module && std::ranges::none_of(file->parses, &TParseState::isDue)) return {.module = file->module};
+    if (!request.wantsText && file->module && file->standsAlone &&
+        std::ranges::none_of(file->parses, &TParseState::isDue))
+        return {.module = file->module};
     if (file->parses[EKvParse_Module].placeInQueue) BeginParse(*file, EKvParse_Module);
     return {.source = file->ReadIncluded()};
 }

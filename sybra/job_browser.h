@@ -8,7 +8,7 @@
 
 namespace sybra {
 
-class JobBrowser final : public com::Object<IKvBrowserSettingsImpl, IKvIncludeMgr> {
+class JobBrowser final : public com::Object<IKvBrowserSettingsImpl, IKvIncludeMgr, IKvErrorSink> {
 public:
     using IncludeFunction = std::function<HRESULT(BSTR path, IKvModule** module, IKvBuffer** source)>;
 
@@ -25,6 +25,9 @@ public:
         return include_(path, module, source);
     }
 
+    // Of errors in the included texts too.
+    HRESULT OnError(BSTR, IKvError*) override { return hasFoundErrors = true, S_OK; }
+
     HRESULT Wait(LONG, VARIANT_BOOL*) override { return refuse(); }
     HRESULT get_WorkerWindow(ULONG_PTR*) override { return refuse(); }
     HRESULT Reset() override { return refuse(); }
@@ -38,6 +41,8 @@ public:
     HRESULT GetArgumentTip(EKvLang, BSTR, LONG, LONG, IKvArgumentTip**) override { return refuse(); }
     HRESULT GetAutoComplete(EKvLang, BSTR, LONG, LONG, IKvAutoComplete**) override { return refuse(); }
     HRESULT GetSnippet(EKvLang, BSTR, LONG, LONG, IKvSnippet**) override { return refuse(); }
+
+    bool hasFoundErrors = false; // for the client's thread once the parse is complete
 
 private:
     static HRESULT refuse() { return com::fail(E_UNEXPECTED); }

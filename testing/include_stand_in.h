@@ -16,9 +16,10 @@ public:
     HRESULT get_IncludeDirList(IKvFileNameList** result) override { return returnObject(folders.get(), result); }
 
     HRESULT Include(EKvLang, BSTR path, IKvModule** module, IKvBuffer** source) override {
-        *module = nullptr, *source = nullptr;
+        if (module) *module = nullptr;
+        *source = nullptr;
         const auto known = modules.find(bstrUtf8(path));
-        if (known != modules.end()) return returnObject(known->second.get(), module);
+        if (module && known != modules.end()) return returnObject(known->second.get(), module);
         return com::guard([&] {
             const std::string text = files::readText(bstrUtf8(path));
             *source = com::make<CKvBuffer>(std::vector<BYTE>(text.begin(), text.end())).detach();

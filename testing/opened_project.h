@@ -5,13 +5,15 @@
 #include "system/text.h"
 #include "testing/browsed_project.h"
 
-// The platform's header, then the sources and headers in their order. A test may open tests/many_files, a program of
-// both languages whose files have names in common, or a copy of it: openProject(*this, copy.file())
+// It makes the project's folder the current one, too. The platform's header, then the sources and headers in their
+// order. A test may open tests/many_files, a program of both languages whose files have names in common, or a copy of
+// it: openProject(*this, copy.file())
 inline std::vector<Ref<IKvBrowserFile>> openProject(BrowsedProject& browsed, const std::string& path) {
     const auto project = com::create<IPlixFile>(u"plix.plixfile");
     com::check(project->put_PlatformDirectory(Bstr(sourcePath("platforms"))));
     com::check(project->Load(Bstr(path)));
 
+    files::changeFolder(com::get(*project, &IPlixFile::get_ProjectDirectory));
     browsed.browser->Reset();
     const LONG library = com::get(*project, &IPlixFile::get_SrcLibVersionNumber);
     browsed.browser->put_ProjectDefines(

@@ -2,24 +2,24 @@
 
 namespace kb {
 
-TDeclText CParser::TakeName() {
+std::optional<TDeclText> CParser::TakeName() {
+    if (NextCode() != tokenIdentifier) return OnSilentError(Peek()), std::nullopt;
     const TToken& token = Consume();
-    return {token.text.GetView(), token.pos, token.pos, token.length, nullptr, token.IsAtMarker()};
+    return TDeclText{token.text.GetView(), token.pos, token.pos, token.length, nullptr, token.IsAtMarker()};
 }
 
 // count, or serial.speed, which also declares the object if that is new
 std::optional<TDeclText> CParser::ParseDeclName() {
-    if (NextCode() != tokenIdentifier) return {};
-    TDeclText first = TakeName();
-    if (!Accept('.')) return first;
-    if (NextCode() != tokenIdentifier) return {};
+    std::optional<TDeclText> first = TakeName();
+    if (!first || !Accept('.')) return first;
+    std::optional<TDeclText> name = TakeName();
+    if (!name) return {};
 
-    TDeclText name = TakeName();
-    name.start = first.start;
-    name.owner = FindOrCreateObject(first.name);
-    if (FindItem(first.name).as<IKvObject>() != name.owner)
-        CreateDecl(EKvDecl_Declaration, *name.owner, currentScope.get(), first, "");
-    OfferQuickInfo(*name.owner, first);
+    name->start = first->start;
+    name->owner = FindOrCreateObject(first->name);
+    if (FindItem(first->name).as<IKvObject>() != name->owner)
+        CreateDecl(EKvDecl_Declaration, *name->owner, currentScope.get(), *first, "");
+    OfferQuickInfo(*name->owner, *first);
     return name;
 }
 
@@ -126,8 +126,8 @@ bool CParser::ParseDim() {
 // Declare x As Byte, Declare Function f() As Byte
 bool CParser::ParseDeclare() {
     Consume();
-    if (NextCode() == tokenIdentifier) return ParseVariables(EKvVariable_Global, EKvDecl_Declaration);
-    return IsSubOrFunction(NextCode()) && ParseFunctionDeclaration();
+    if (IsSubOrFunction(NextCode())) return ParseFunctionDeclaration();
+    return ParseVariables(EKvVariable_Global, EKvDecl_Declaration);
 }
 
 // Object serial

@@ -118,7 +118,7 @@ TOperand CParser::ParsePrimary() {
         Accept(')');
         return inner;
     }
-    case tokenIdentifier: return LookupIdentifier(Consume());
+    case tokenIdentifier: return NamesForeignMacro() ? ParsePrimary() : LookupIdentifier(Consume());
     case tokenInteger: {
         const TToken& token = Consume();
         return {SimpleType(EKvType_Int16), nullptr,

@@ -29,6 +29,7 @@ void CParser::ScanDelimiters(BSTR path, std::string_view text) {
 }
 
 void CParser::ParseText() {
+    scanner_->DefineForeignMacros(*macroMgr.as<IKvMacroContext>());
     InjectProjectDefines(*scanner_);
     InjectCustomDefines(*scanner_);
     DefineModuleMacros(*scanner_);
@@ -65,7 +66,8 @@ void CParser::ParseModuleItems() {
 // A later parse can begin here if it needn't know of an include or a condition that is open.
 void CParser::AddReparsePoint(const TToken& first) {
     if (first.flags & kpp::flagNested || scanner_->GetConditionalNesting() != 0) return;
-    if (first.pos.line > lastReparsePoint_) com::check(module->AddReparsePoint(lastReparsePoint_ = first.pos.line));
+    if (first.pos.line > lastReparsePoint_)
+        IKvParserImpl::AddReparsePoint(lastReparsePoint_ = first.pos.line, scanner_->macros.GetChangeCount());
 }
 
 // False when the next token begins none; an item that fails has still been taken.
@@ -88,7 +90,7 @@ bool CParser::ParseModuleItem() {
     case keywordInclude:
     case keywordIncludePp: ParseInclude(); break;
     case keywordLibrary: ParseLibrary(); break;
-    default: return false;
+    default: return NamesForeignMacro() && ParseModuleItem();
     }
     return true;
 }
@@ -121,8 +123,11 @@ bool CParser::ParseInclude() {
     if (path.IsEmpty()) return false;
     ListIncludedFile(path);
 
-    const TIncludedFile file = FetchIncludedFile(path);
-    if (!file.module) return scanner_->PushSource(path, takesMacrosOnly ? KeepDirectiveLines(file.text) : file.text);
+    const TIncludedFile file = FetchIncludedFile(path, scanner_->macros);
+    if (!file.module) {
+        if (scanner_->HasForeignMacros()) scanner_->ForgetForeignMacrosOf(path);
+        return scanner_->PushSource(path, takesMacrosOnly ? KeepDirectiveLines(file.text) : file.text);
+    }
     if (takesMacrosOnly)
         DefineMacrosOf(*file.module, *scanner_);
     else

@@ -103,8 +103,14 @@ private:
     Ref<IKvObject> FindOrCreateObject(BSTR name);
     void Use(IKvSrcItem& item) { com::check(module->Use(&item)); }
 
+    // Replaces the next name by C's macro, when it means nothing else here.
+    bool NamesForeignMacro() {
+        return scanner_->HasForeignMacros() && NextCode() == tokenIdentifier &&
+               !FindItem(Bstr(Peek().text.GetView())) && scanner_->ExpandForeignMacro();
+    }
+
     // declarations.cpp
-    TDeclText TakeName();
+    std::optional<TDeclText> TakeName();
     std::optional<TDeclText> ParseDeclName();
     bool ParseDeclaratorList(TDeclarators& list, TDeclContext::EPassing passing = TDeclContext::byValue);
     std::optional<TDeclContext::EPassing> ParsePassing();

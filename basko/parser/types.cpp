@@ -23,6 +23,7 @@ Ref<IKvType> CParser::ParseTypeReference() {
 
 // Word, String(20), Point, Type Point. Null, with nothing consumed, for anything else.
 Ref<IKvType> CParser::ParseTypeName() {
+    NamesForeignMacro();
     const int code = NextCode();
     if (code == tokenIdentifier) return ParseNamedType(1);
     if (code == keywordEnum || code == keywordType) return ParseNamedType(2);

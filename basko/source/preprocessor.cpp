@@ -40,6 +40,20 @@ bool evaluateCondition(kpp::TParser& line, int32_t& value) try {
     return false;
 }
 
+// The tokens of a macro of C's, "( size - 1 ) ". False when one of them means nothing to BASIC. Each stands alone
+// there, so what BASIC reads as two tokens, such as "<<", is none of its signs.
+bool readForeignBody(const std::string& text, kpp::TTokenList& body) {
+    constexpr std::string_view signsOfC = "!~%&|^?:;{}[]#\\";
+    CLexer lexer("", text);
+    for (const char* end = nullptr; !lexer.GetToken().IsLast(); lexer.NextToken()) {
+        const TToken& token = lexer.GetToken();
+        if (token.start() == end || signsOfC.find(*token.start()) != signsOfC.npos) return false;
+        end = token.end();
+        kpp::AppendClearedToken(body) = token;
+    }
+    return lexer.GetToken().code == tokenEnd;
+}
+
 }
 
 CPreProcessorLexer::CPreProcessorLexer(IKvParserImpl& parser)
@@ -47,6 +61,34 @@ CPreProcessorLexer::CPreProcessorLexer(IKvParserImpl& parser)
     deliversComments = true;
     macrosHaveParameters = false;
     conditionGrammar = evaluateCondition;
+}
+
+void CPreProcessorLexer::DefineForeignMacros(IKvMacroContext& context) {
+    Bstr name, value, file;
+    for (ULONG_PTR i = 0; context.GetForeignMacro(i, name.put(), value.put(), file.put()) == S_OK; ++i) {
+        const std::string head = bstrUtf8(name);
+        const size_t parenthesis = head.find('(');
+        kpp::CMacro& macro = macros.CreateMacro(head.substr(0, parenthesis));
+        macro.definedIn = bstrUtf8(file);
+        macro.isForeign = hasForeignMacros_ = true;
+        macro.isReadable = parenthesis == head.npos && readForeignBody(bstrUtf8(value), macro.body);
+    }
+}
+
+void CPreProcessorLexer::ForgetForeignMacrosOf(std::string_view file) {
+    std::vector<orx::sl::String> names;
+    for (const auto& entry : macros.GetMacros())
+        if (entry.value.isForeign && entry.value.definedIn == file) names.push_back(entry.value.name);
+    for (const orx::sl::String& name : names)
+        macros.RemoveMacro(name);
+}
+
+// The editor shows a header as it is to all who include it, so only a compiler minds its "#error".
+bool CPreProcessorLexer::Tokenize() {
+    if (PeekInput().code != directiveError) return CPreProcessor::Tokenize();
+    parser_.OnSilentError(PeekInput());
+    macros.NextToken();
+    return true;
 }
 
 void CPreProcessorLexer::OnToken(const TToken& token) { parser_.CaptureAssistToken(token); }

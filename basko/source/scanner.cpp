@@ -4,6 +4,7 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 namespace kb {
@@ -147,7 +148,10 @@ private:
         const std::string_view rest(skip(p_ + 1, [](char c) { return c == ' ' || c == '\t'; }), eof_);
         for (const auto& [name, code] : directives)
             if (text::sameName(rest.substr(0, name.size()), name)) return Sign(rest.data() - p_ + name.size(), code);
-        MoveTo(LineEnd());
+        if (text::sameName(rest.substr(0, strlen("error")), "error"))
+            Text(LineEnd(), rest.data() - p_ + strlen("error"), 0, directiveError);
+        else
+            MoveTo(LineEnd());
     }
 
     kpp::TRagelParser& base_;

@@ -30,6 +30,7 @@ TEST_F(Includes, AreFoundBesideTheirFileAndThenInTheFolders) {
     files::replace(folder / "inc1/c.kbh", "const c = 3");
     files::replace(folder / "inc2/b.kbh", "const b = 4\ninclude \"c.kbh\"");
     files::replace(folder / "inc2/c.kbh", "const c = 5");
+    files::replace(folder / "inc2/a.kbh", "const a = 7");
     EXPECT_EQ(parsing.parse("\ninclude \"A.KBH\"\ninclude \"b.kbh\"\nconst d = 6").globals(),
               "a = 1; b = 4; c = 5; d = 6");
     const auto files = com::get(*parsing.module, &IKvModule::get_FileMgr);

@@ -1,14 +1,10 @@
 // #include, #includeb and #includepp. The include manager has a file either as a module or as a text.
 
 #include "celko/parser/parser.h"
+#include "common/kpp/face/macro_exchange.h"
 #include "common/tools/directives.h"
 
 namespace kc {
-
-static void handDownMacros(IKvModule& from, IKvModule& to) {
-    const auto macros = com::get(*com::get(from, &IKvModule::get_MacroMgr), &IKvMacroMgr::get_Macros);
-    com::check(com::get(to, &IKvModule::get_MacroMgr)->AddMacros(macros.get()));
-}
 
 // One that fails gets its mark, and the parse goes on.
 void CParser::ParseInclude() {
@@ -54,7 +50,8 @@ bool CParser::IsToBeRead(int directive, const orx::sl::String& path) {
 
 void CParser::IncludeFile(int directive, const orx::sl::String& path) {
     if (directive != tokenIncludePp) ListIncludedFile(path);
-    TIncludedFile file = FetchIncludedFile(path);
+    // Among a structure's members, or with another packing, a header has not the meaning of its own parse.
+    TIncludedFile file = FetchIncludedFile(path, macros, packing == defaultPacking && braceDepth_ == 0);
     if (directive == tokenIncludeB && !file.module) file.module = ParseBasicHeader(path, file.text);
 
     if (!file.module) {
@@ -68,17 +65,17 @@ void CParser::IncludeFile(int directive, const orx::sl::String& path) {
     }
 }
 
-// As under the compiler, it sees the platform and the BASIC headers before it, with their macros. Null when it fails.
+// As under the compiler, it sees the platform, the BASIC headers before it and all macros so far. Null when it fails.
 Ref<IKvModule> CParser::ParseBasicHeader(std::string_view path, std::string_view text) {
     if (!browser || text.empty()) return nullptr;
     const Ref<IKvModule> header = com::call(*browser, &IKvBrowser::CreateModule);
     com::check(header->put_FilePath(Bstr(path)));
-    if (Ref<IKvModule> platform; browser->get_PlatformModule(platform.put()), platform)
-        handDownMacros(*platform, *header);
-    for (const Ref<IKvModule>& earlier : basicHeaders_) {
+    for (const Ref<IKvModule>& earlier : basicHeaders_)
         com::check(header->Import(earlier.get()));
-        handDownMacros(*earlier, *header);
-    }
+    std::vector<Ref<IKvModule>> basicModules = basicHeaders_;
+    if (Ref<IKvModule> platform; browser->get_PlatformModule(platform.put()), platform)
+        basicModules.push_back(platform);
+    kpp::HandToBasicHeader(*header, macros, basicModules);
 
     const Ref<IKvParser> parser = com::call(*browser, &IKvBrowser::CreateParser, EKvLang_Basic);
     com::check(parser->put_Module(header.get()));

@@ -53,10 +53,10 @@ bool CParser::HasWorkLeft() { return HasTokensLeft() && GetToken().marker < kpp:
 // Between two items that both fail, nobody knows whether this is the file's level: no later parse begins there.
 void CParser::ParseModule() {
     for (bool succeeded = true; HasWorkLeft();) {
-        const std::optional<LONG> reparseLine = TakeReparseLine();
+        const std::optional<TReparsePoint> point = TakeReparsePoint();
         const bool followsSuccess = succeeded;
         if (!Accept(';')) succeeded = ParseModuleItem();
-        if (reparseLine && (followsSuccess || succeeded)) com::check(module->AddReparsePoint(*reparseLine));
+        if (point && (followsSuccess || succeeded)) AddReparsePoint(point->line, point->macroChanges);
     }
 }
 
@@ -70,11 +70,11 @@ bool CParser::ParseModuleItem() {
 }
 
 // The line at which the next item begins, with the comments above it, if nothing else ends on that line.
-std::optional<LONG> CParser::TakeReparseLine() {
-    if (commentReparseLine_) return std::exchange(commentReparseLine_, std::nullopt);
+std::optional<CParser::TReparsePoint> CParser::TakeReparsePoint() {
+    if (commentReparsePoint_) return std::exchange(commentReparsePoint_, std::nullopt);
     const TToken& token = GetToken();
     if (token.pos.line == 0 || token.IsOnLineOf(GetCurrentToken()) || !CanResumeAt(token)) return std::nullopt;
-    return token.pos.line;
+    return ReparsePointAt(token);
 }
 
 // A parse that begins in the middle knows nothing of open conditions, "#pragma pack" and "#line".

@@ -32,6 +32,11 @@ public:
     HRESULT Parse(EKvParse kind, BSTR path, const char* text, ULONG_PTR length) override;
 
 private:
+    struct TReparsePoint {
+        LONG line;
+        uint64_t macroChanges;
+    };
+
     // parser.cpp
     void ScanDelimiters(std::string_view text);
     void ParseText();
@@ -40,7 +45,8 @@ private:
     void ParsePage();
     bool HasWorkLeft();
     bool CanResumeAt(const TToken& token) const;
-    std::optional<LONG> TakeReparseLine();
+    std::optional<TReparsePoint> TakeReparsePoint();
+    TReparsePoint ReparsePointAt(const TToken& token) const { return {token.pos.line, macros.GetChangeCount()}; }
 
     // tokens.cpp
     bool Tokenize() override;
@@ -189,8 +195,8 @@ private:
     std::optional<CEvaluator> evaluator_;
     CComments comments_;
     size_t deliveredCount_ = 0;
-    int braceDepth_ = 0;                     // "{" less "}" of all tokens that were taken
-    std::optional<LONG> commentReparseLine_; // of the first comment since the last token that was taken
+    int braceDepth_ = 0;                               // "{" less "}" of all tokens that were taken
+    std::optional<TReparsePoint> commentReparsePoint_; // of the first comment since the last token that was taken
 
     // Where names are declared and sought. It is the current scope, but not a structure's: members hide nothing.
     Ref<IKvScope> nameScope_;

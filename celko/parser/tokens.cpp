@@ -12,8 +12,9 @@ bool CParser::Tokenize() {
     switch (token.code) {
     case tokenComment:
         comments_.Add(token, deliveredCount_);
-        if (!commentReparseLine_ && deliveredCount_ == GetConsumedCount() && CanResumeAt(token) && BeginsItsLine(token))
-            commentReparseLine_ = token.pos.line;
+        if (!commentReparsePoint_ && deliveredCount_ == GetConsumedCount() && CanResumeAt(token) &&
+            BeginsItsLine(token))
+            commentReparsePoint_ = ReparsePointAt(token);
         break;
     case directiveInclude:
     case tokenIncludeB:
@@ -34,7 +35,7 @@ void CParser::SkipLineDirective() {
 void CParser::Take() {
     const int code = Peek();
     braceDepth_ += (code == '{') - (code == '}');
-    commentReparseLine_.reset();
+    commentReparsePoint_.reset();
     NextToken();
 }
 

@@ -79,6 +79,17 @@ TEST_F(Includes, CompleteAStructureThatAnotherModuleOnlyNames) {
                     testing::EndsWith("struct S t; char a[4]; char b[4]; char c[4];"));
 }
 
+TEST_F(Includes, MeanWhatTheyMeanWhereTheyStand) {
+    addModule("s.kh", "struct S { char c; long l; };");
+    addModule("members.kh", "int x; int y;");
+    for (const auto& [name, text] :
+         {std::pair{"s.kh", "struct S { char c; long l; };"}, {"members.kh", "int x; int y;"}})
+        addText(name, text);
+    EXPECT_EQ(parse("#pragma pack(1)\n#include \"s.kh\"\nchar a[sizeof(struct S)];").outcome(), "char a[5];");
+    EXPECT_EQ(parse("struct M {\n#include \"members.kh\"\n}; char a[sizeof(struct M)];").outcome(),
+              "struct M; char a[4];");
+}
+
 TEST_F(Includes, OfDirectivesOnlyDefineMacros) {
     addText("text.kbh", "Dim x As Byte\n#define TWO 2");
     addModule("module.kh", "int y;\n#define THREE 3");

@@ -254,6 +254,19 @@ TEST_F(Messages, Headers) {
     EXPECT_EQ(compile("", {"-pouter.kbh"}), "-2 sub/middle.kbh(3) : error C1262: syntax error: '\"inner.kbh\"'\n");
     write("sub/inner.kbh", "\nConst B = 1 + Unknown\n");
     EXPECT_EQ(compile("", {"-pouter.kbh"}), "-2 sub/inner.kbh(2) : error C1262: syntax error: 'Unknown'\n");
+    const std::pair<std::string, std::string> refusals[] = {
+        {"\n#error \"no board\"\nConst A = 1\n", "2) : error C1262: syntax error: '#error \"no board\"'"},
+        {"Const A = 1\n\nDim = 5\n", "3) : error C1262: syntax error: '='"},
+        {"Declare 5 As Word\n", "1) : error C1262: syntax error: '5'"},
+        {"Enum E\n 1\nEnd Enum\n", "2) : error C1262: syntax error: '1'"},
+        {"\n#if MAX > 2\n#endif\n", "2) : error C1262: syntax error: 'MAX'"},
+        {"\n#if MASK > 2\n#endif\n", "2) : error C1262: syntax error: 'MASK'"},
+    };
+    for (const auto& [header, message] : refusals) {
+        write("refused.kbh", header);
+        EXPECT_EQ(compile("#define MAX(a, b) a\n#define MASK (1 << 3)\n#includeb \"refused.kbh\"\nint a;"),
+                  "-2 refused.kbh(" + message + "\n");
+    }
     EXPECT_EQ(compile("", {"-fhalf.kh"}), "-2 half.kh(2) : error C1002: expected ';' before 'EOF'\n");
 }
 

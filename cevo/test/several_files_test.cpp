@@ -59,3 +59,47 @@ TEST_F(Headers, EachSeesAllBeforeItAndTheCommandLine) {
         "0 ");
     EXPECT_EQ(com::get(*object(), &IMofaFile::get_GlobalAllocSize), 1 + 37 + 16 + 3 + 5 + 256);
 }
+
+TEST_F(Headers, TakeTheMacrosOfCThatAreBasic) {
+    const std::string sized =
+        "#ifndef SLOTS\n#define SLOTS 2\n#endif\nConst LAST = SLOTS - 1\nDeclare slots(SLOTS) As Word\n";
+    write("config.kbh", "#define SLOTS 8\n");
+    write("guarded.kbh", "#ifndef GUARD\n#define GUARD\nConst Q = 3\n#endif\n");
+    const struct {
+        std::string header, source;
+        int size; // of the array that is made of the header's constants
+    } cases[] = {
+        {sized, "#includepp \"config.kbh\"\n#includeb \"h.kbh\"\nchar a[LAST * 10 + SLOTS];", 78},
+        {sized, "#define BASE 4\n#define SLOTS (BASE * 0x2)\n#includeb \"h.kbh\"\nchar a[LAST * 10 + SLOTS];", 78},
+        {sized, "#includeb \"h.kbh\"\nchar a[LAST * 10 + SLOTS];", 12},
+        {"#if SLOTS > 4\nConst MANY = 5\n#endif\n", "#define SLOTS 8\n#includeb \"h.kbh\"\nchar a[MANY];", 5},
+        {"#ifdef MAX\nConst A = 4\n#endif\n", "#define MAX(a, b) a\n#includeb \"h.kbh\"\nchar a[A];", 4},
+        {"#undef SLOTS\nConst A = 4\n", "#define SLOTS 1\n#includeb \"h.kbh\"\n#ifndef SLOTS\nchar a[A];\n#endif", 4},
+        {"Declare x As READING\nConst A = SizeOf(READING)\n", "#define READING Dword\n#includeb \"h.kbh\"\nchar a[A];",
+         4},
+        // What a header declares or defines itself is never C's.
+        {"#ifdef __KAVOR_C__\nConst A = 1\n#else\nConst A = 2\n#endif\n", "#includeb \"h.kbh\"\nchar a[A];", 2},
+        {"Enum E\n OK = 3\n End Enum\nType T\n OK As Byte\nEnd Type\nDeclare Sub f(OK As Byte)\nConst A = OK\n",
+         "#define OK 0\n#includeb \"h.kbh\"\nchar a[A + OK];", 3},
+        {"Include \"guarded.kbh\"\nConst R = Q\n", "#includepp \"guarded.kbh\"\n#includeb \"h.kbh\"\nchar a[R];", 3},
+        {"Const A = X\n", "#define X X\n#includeb \"a.kbh\"\n#includeb \"h.kbh\"\nchar a[A];", 6},
+    };
+    write("a.kbh", "Const X = 6\n");
+    for (const auto& [header, source, size] : cases) {
+        write("h.kbh", header);
+        ASSERT_EQ(compile(source), "0 ") << source;
+        EXPECT_EQ(com::get(*object(), &IMofaFile::get_GlobalAllocSize), size) << source;
+    }
+}
+
+// BASIC finds its headers in the project's folder first, which is the current one, and C beside the file that asks.
+TEST_F(Headers, AreTheSameForBothLanguages) {
+    write("lib/lib.kbh", "Include \"config.kbh\"\n");
+    write("lib/config.kbh", "Const A = 4\n");
+    write("config.kbh", "Const A = 9\n");
+    write("lib/lib.kh", "#includeb \"config.kbh\"\n");
+    ASSERT_EQ(compile("#includeb \"lib/lib.kbh\"\nchar a[A];"), "0 ");
+    EXPECT_EQ(com::get(*object(), &IMofaFile::get_GlobalAllocSize), 9);
+    ASSERT_EQ(compile("#include \"lib/lib.kh\"\nchar a[A];"), "0 ");
+    EXPECT_EQ(com::get(*object(), &IMofaFile::get_GlobalAllocSize), 4);
+}

@@ -42,7 +42,10 @@ protected:
     void askLanguageService(std::string_view source, bool hasPlatform) const {
         LanguageParsing header(servedBasic, nullptr, folder / "p.kph", 2);
         if (hasPlatform) header.parse(files::readText(header.path));
+        const std::string before = files::currentFolder();
+        files::changeFolder(folder / ""); // as for the compiler
         EXPECT_EQ(disagreementOn({folder / "t.kc", folder / "t.obj", header.module, 2}), "") << source;
+        files::changeFolder(before);
     }
 
     std::string shortened(std::string text) const {

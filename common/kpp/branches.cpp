@@ -3,6 +3,8 @@
 
 #include "common/kpp/preprocessor.h"
 
+#include <utility>
+
 namespace kpp {
 
 // The source's next token is the directive; the scanner stands right behind it.
@@ -18,7 +20,7 @@ bool CPreProcessor::Conditional(TParser& source) {
     case directiveIfndef: {
         const TToken* name = TakeOperand(macros.scanner, tokenIdentifier);
         if (!name) return false;
-        const bool isDefined = macros.FindMacro(name->text);
+        const bool isDefined = macros.IsDefined(name->text);
         return EnterConditional(*name, isDefined == (directive.code == directiveIfdef));
     }
     case directiveEndif:
@@ -30,6 +32,13 @@ bool CPreProcessor::Conditional(TParser& source) {
 }
 
 bool CPreProcessor::EvaluateIfExpression(const TToken& directive, bool& holds) {
+    const bool before = std::exchange(macros.usesForeignMacros, true);
+    const bool succeeded = EvaluateCondition(directive, holds);
+    macros.usesForeignMacros = before;
+    return succeeded;
+}
+
+bool CPreProcessor::EvaluateCondition(const TToken& directive, bool& holds) {
     CDirectiveLine line(macros.scanner, directive);
     CConditionLine condition(macros, line);
     int32_t value = 0;

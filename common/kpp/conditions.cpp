@@ -47,6 +47,7 @@ bool CConditionLine::Tokenize() {
     if (const CMacro* macro = macros_.MacroOf(token)) {
         if (!macros_.ExpandUse(queue_, *macro, line_)) return Fail(macros_.GetFailure());
     } else {
+        if (!token.isExpanded) macros_.IsDefined(token.text);
         line_.NextToken();
     }
     if (queue_.GetCount() == count) AppendInteger(token, 0);
@@ -61,7 +62,7 @@ bool CConditionLine::ParseDefined() {
     if (!Take(tokenIdentifier)) return false;
     const TToken name = line_.GetCurrentToken();
     if (parenthesized && !Take(')')) return false;
-    AppendInteger(name, macros_.FindMacro(name.text) != nullptr);
+    AppendInteger(name, macros_.IsDefined(name.text));
     return true;
 }
 

@@ -65,8 +65,10 @@ bool CPreProcessor::AddMacroBodyToken(CMacro& macro, const TToken& token, const 
 bool CPreProcessor::UndefDirective() {
     macros.NextToken();
     const TToken* name = TakeOperand(macros.scanner, tokenIdentifier);
-    if (name) macros.RemoveMacro(name->text);
-    return name;
+    if (!name) return false;
+    macros.RemoveMacro(name->text);
+    macros.NoteOpenName(name->text);
+    return true;
 }
 
 }

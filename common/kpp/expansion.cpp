@@ -195,6 +195,11 @@ bool CMacroProcessor::ExpandMacro(TTokenList& output, const CMacro& macro, TPars
         return true;
     }
 
+    if (!macro.isReadable) {
+        const orx::sl::String message =
+            orx::sl::FormatString("the value of '%s' means nothing here", macro.name.GetView());
+        return Fail(use_->name, errorText, "%s", message.GetView());
+    }
     CMacroInstance instance(*this, macro, chain);
     if (use_->depth > maxDepth) return FailWithName(errorMacroLoop, macro);
     if (macro.isFunctionLike && !CollectArguments(instance, source)) return false;

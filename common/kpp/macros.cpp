@@ -71,6 +71,7 @@ CMacro& CMacroProcessor::CreateMacro(std::string_view name) {
     TMacroTable::Entry* entry = macros_.FindOrInsert(name);
     if (!entry) throw std::bad_alloc();
     entry->value.name = entry->key;
+    ++changes_;
     return entry->value;
 }
 
@@ -86,13 +87,22 @@ const CMacro* CMacroProcessor::FindMacro(std::string_view name) const {
 }
 
 const CMacro* CMacroProcessor::MacroOf(const TToken& token) const {
-    return token.code == tokenIdentifier && !token.isExpanded ? FindMacro(token.text) : nullptr;
+    const CMacro* macro = token.code == tokenIdentifier && !token.isExpanded ? FindMacro(token.text) : nullptr;
+    return macro && (!macro->isForeign || usesForeignMacros) ? macro : nullptr;
+}
+
+bool CMacroProcessor::IsDefined(std::string_view name) {
+    if (FindMacro(name)) return true;
+    NoteOpenName(name);
+    return false;
 }
 
 bool CMacroProcessor::RemoveMacro(std::string_view name) {
     TMacroTable::Entry* entry = macros_.Find(name);
-    if (entry) macros_.Remove(entry);
-    return entry;
+    if (!entry) return false;
+    macros_.Remove(entry);
+    ++changes_;
+    return true;
 }
 
 bool CMacroProcessor::PushSource(TTokenList* handBack, std::string_view name, std::string_view text, uint32_t mode) {

@@ -5,6 +5,7 @@
 #include "common/orx/sl/hash_table.h"
 
 #include <functional>
+#include <set>
 
 namespace kpp {
 
@@ -16,6 +17,8 @@ struct CMacro {
     TTokenList body;
     EPredefinedMacro predefined = userMacro;
     bool isFunctionLike = false;
+    bool isForeign = false; // another language's: it stands for its value only in conditions, and where a grammar asks
+    bool isReadable = true; // false for a foreign one that means nothing here: it only counts as defined
     orx::sl::String definedIn; // the name of the text with its #define; empty when a program defined it
 
     // "#define " + GetHead() + " " + GetBodyText() defines it again.
@@ -38,6 +41,13 @@ public:
     const CMacro* FindMacro(std::string_view name) const;
     const CMacro* MacroOf(const TToken& token) const; // null when the token is to stay as it is
     bool RemoveMacro(std::string_view name);
+    // Whether a condition finds the name defined. The answer may be another where the text is included.
+    bool IsDefined(std::string_view name);
+    void NoteOpenName(std::string_view name) { openNames_.emplace(name); }
+    // What conditions have asked for in vain, and "#undef" has named: where the includer defines one of them, the text
+    // means something else.
+    const std::set<std::string, std::less<>>& GetOpenNames() const { return openNames_; }
+    uint64_t GetChangeCount() const { return changes_; }     // of the macros
     const TMacroTable& GetMacros() const { return macros_; } // in the order of their definition
 
     // As the scanner's PushInput and ShiftPositions, with the tokens that wait here.
@@ -54,6 +64,7 @@ public:
     std::function<orx::sl::String()> functionName; // what __FUNCTION__ gives
     // Carries out the scanner's next token when an "#if" or one of its relatives stands among a macro's arguments.
     std::function<bool()> conditionalInArguments;
+    bool usesForeignMacros = false;
 
 protected:
     bool Tokenize() override;
@@ -76,6 +87,8 @@ private:
     bool FailWithName(EPpError code, const CMacro& macro);
 
     TMacroTable macros_;
+    std::set<std::string, std::less<>> openNames_;
+    uint64_t changes_ = 0;
     TUse* use_ = nullptr;
 };
 

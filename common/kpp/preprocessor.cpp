@@ -3,6 +3,8 @@
 #include "common/orx/io/mapping.h"
 #include "common/orx/io/path.h"
 
+#include <utility>
+
 namespace kpp {
 
 CPreProcessor::CPreProcessor(const TScannerCallbacks& callbacks, TTokenNameCallback tokenName, bool concatenateLiterals)
@@ -16,6 +18,25 @@ bool CPreProcessor::PushSource(std::string_view name, std::string_view text, uin
 
 bool CPreProcessor::ShiftPositions(int from, int to, int column) {
     return macros.ShiftPositions(from, to, column, &queue_);
+}
+
+bool CPreProcessor::ExpandForeignMacro() {
+    const TToken name = GetToken();
+    const CMacro* macro = name.code == tokenIdentifier ? macros.FindMacro(name.text) : nullptr;
+    if (!macro || !macro->isForeign || !macro->isReadable) return false;
+
+    TTokenList made;
+    const bool before = std::exchange(macros.usesForeignMacros, true);
+    bool succeeded = macros.ExpandUse(made, *macro, *this);
+    macros.usesForeignMacros = before;
+    for (const TToken& token : made) // a name that is left of a macro which names itself would be replaced for ever
+        succeeded = succeeded && !(token.code == tokenIdentifier && token.text == macro->name);
+    if (!succeeded) {
+        Recycle(made);
+        AppendCopy(made, name);
+    }
+    queue_.InsertListHead(made);
+    return succeeded;
 }
 
 void CPreProcessor::ResetInput() {

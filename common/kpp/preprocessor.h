@@ -33,6 +33,9 @@ public:
     orx::sl::String FindIncludeFile(std::string_view name, bool quoted); // the full path; empty after an error
     TIncludeEntry& RegisterInclude(std::string_view path);               // its entry, old or new
 
+    // For a grammar that finds no other meaning for the next token: replaces it by the foreign macro that it names.
+    bool ExpandForeignMacro();
+
     int GetConditionalNesting() const { return nesting_; }
     bool GetPos(TSrcPos& pos) override { return macros.GetPos(pos); }
 
@@ -84,6 +87,7 @@ private:
 
     bool Conditional(TParser& source);
     bool EvaluateIfExpression(const TToken& directive, bool& holds);
+    bool EvaluateCondition(const TToken& directive, bool& holds);
     bool EnterConditional(TToken directive, bool holds);
     bool SkipInactiveBranch(TToken directive);
     bool SkipBranch(TToken& directive);

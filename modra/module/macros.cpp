@@ -28,6 +28,26 @@ HRESULT CKvMacroMgr::AddMacro(BSTR name, BSTR value) {
     return com::guard([&] { add(terminatedText(name), terminatedText(value)); });
 }
 
+HRESULT CKvMacroMgr::AddForeignMacro(BSTR name, BSTR value, BSTR file) {
+    return com::guard([&] {
+        foreign_.add(memory(), {owner().text(terminatedText(name)), owner().text(terminatedText(value)),
+                                owner().path(terminatedText(file))});
+    });
+}
+
+HRESULT CKvMacroMgr::GetForeignMacro(ULONG_PTR index, BSTR* name, BSTR* value, BSTR* file) {
+    if (index >= foreign_.size()) return S_FALSE;
+    const ForeignMacro& macro = foreign_[index];
+    returnText(macro.name.view(), name);
+    returnText(macro.value.view(), value);
+    return returnText(macro.file.view(), file);
+}
+
+HRESULT CKvMacroMgr::AddOpenName(BSTR name) {
+    return com::guard(
+        [&] { openNames_.add(&owner().make<CKvMacro>(owner().text(terminatedText(name)), owner().text(u""))); });
+}
+
 HRESULT CKvMacroMgr::AddMacros(IKvMacroList* macros) {
     return com::guard([&] {
         for (const Ref<IKvMacro>& item : itemsOf(&required(macros))) {

@@ -17,7 +17,7 @@ public:
 };
 inline CKvMacro* own(IKvMacro* macro) { return static_cast<CKvMacro*>(macro); }
 
-class CKvMacroMgr final : public Part<IKvMacroMgr> {
+class CKvMacroMgr final : public Part<IKvMacroContext> {
 public:
     explicit CKvMacroMgr(Owner& owner) : Part(owner) {}
 
@@ -26,12 +26,24 @@ public:
     HRESULT AddMacro(BSTR name, BSTR value) override;
     HRESULT AddMacros(IKvMacroList* macros) override;
     HRESULT GetNonRecentlyAddedMacros(IKvMacroList* macros, IKvMacroList** result) override;
+    HRESULT HasMacro(BSTR name, BSTR value) override {
+        return IsInForce(terminatedText(name), terminatedText(value)) ? S_OK : S_FALSE;
+    }
+    HRESULT GetForeignMacro(ULONG_PTR index, BSTR* name, BSTR* value, BSTR* file) override;
+    HRESULT AddForeignMacro(BSTR name, BSTR value, BSTR file) override;
+    HRESULT get_OpenNames(IKvMacroList** result) override { return give(&openNames_, result); }
+    HRESULT AddOpenName(BSTR name) override;
 
 private:
     bool IsInForce(TextView name, TextView value) const;
     void add(TextView name, TextView value);
 
-    List<IKvMacroList, CKvMacro> list_{owner()};
+    struct ForeignMacro {
+        Text name, value, file;
+    };
+
+    List<IKvMacroList, CKvMacro> list_{owner()}, openNames_{owner()};
+    Sequence<ForeignMacro> foreign_;
     NameIndex<CKvMacro> byName_;
 };
 

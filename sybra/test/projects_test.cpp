@@ -7,7 +7,7 @@ namespace {
 
 std::vector<std::string> projectFiles() {
     std::vector<std::string> projects;
-    for (const char* folder : {"samples", "tests/language"})
+    for (const char* folder : {"samples", "tests/language", "tests/many_files"})
         for (const auto& entry : std::filesystem::recursive_directory_iterator(sourcePath(folder)))
             if (entry.path().extension() == ".kpr") projects.push_back(entry.path());
     return projects;
@@ -18,7 +18,7 @@ std::vector<std::string> projectFiles() {
 struct Projects : BrowserTest {};
 
 TEST_F(Projects, OfTheRepositoryHaveNoMarks) {
-    ASSERT_GE(projectFiles().size(), 6u);
+    ASSERT_GE(projectFiles().size(), 7u);
     for (const std::string& project : projectFiles()) {
         const std::vector<Ref<IKvBrowserFile>> files = openProject(*this, project);
         ASSERT_GT(files.size(), 1u);

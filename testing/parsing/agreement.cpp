@@ -68,14 +68,25 @@ std::string disagreementOn(const CompiledSource& source) {
     if (const std::string marks = parsing.parse(source.isPage ? codeOf(text) : text).marks(); !marks.empty())
         return "marks at " + marks;
 
+    return lackingIn(*parsing.module, source.objectPath);
+}
+
+static Ref<IKvVariable> globalIn(IKvModule& module, const std::string& name) {
+    const auto scope = com::get(*com::get(module, &IKvModule::get_ScopeMgr), &IKvScopeMgr::get_GlobalScope);
+    const auto decl = com::call(*scope, &IKvScope::FindDecl, Bstr(name), VARIANT_TRUE);
+    return decl ? com::get(*decl, &IKvDecl::get_SrcItem).as<IKvVariable>() : nullptr;
+}
+
+std::string lackingIn(IKvModule& parsed, const std::string& objectPath) {
     std::set<std::string> known;
-    for (const Ref<IKvVariable>& variable : variablesOf(*parsing.module))
+    for (const Ref<IKvVariable>& variable : variablesOf(parsed))
         known.insert(describe(*variable));
     Words missing;
-    for (const Ref<IKvVariable>& variable : variablesOf(*loadObject(source.objectPath))) {
+    for (const Ref<IKvVariable>& variable : variablesOf(*loadObject(objectPath))) {
+        const std::string name = com::get(*variable, &IKvSrcItem::get_Name);
         if (com::get(*variable, &IKvVariable::get_VariableKind) != EKvVariable_Global) continue;
         const std::string wanted = describe(*variable);
-        const auto imported = parsing.item(com::get(*variable, &IKvSrcItem::get_Name)).as<IKvVariable>();
+        const auto imported = globalIn(parsed, name);
         if (!known.contains(wanted) && !(imported && describe(*imported) == wanted))
             missing.push_back("lacks " + wanted);
     }

@@ -22,6 +22,10 @@ struct CompiledSource {
     std::string includeFolder = ""; // if any
 };
 
+// The global variables that a service's module has otherwise than the object file, or not at all. Empty when there are
+// none.
+std::string lackingIn(IKvModule& parsed, const std::string& objectPath);
+
 // The service's marks, and the global variables, structures and enumerations that it has otherwise than the object
 // file. Empty when the two agree.
 std::string disagreementOn(const CompiledSource& source);

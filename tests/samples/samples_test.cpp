@@ -88,7 +88,7 @@ TEST(Samples, LanguageProjectComesToTheRightResults) {
 
 TEST(Samples, ProjectOfManyFilesComesToTheRightResults) {
     Application application(ProjectCopy("tests/many_files"));
-    EXPECT_EQ(application.text("report"), "one: 25, 3 101 201 0 0 0 0 0 0 ");
+    EXPECT_EQ(application.text("report"), "one: 25, 3 from 9: 110 201 0 0 0 0 0 0 ");
 }
 
 TEST(Samples, TemplatesBuild) {

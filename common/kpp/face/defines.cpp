@@ -13,25 +13,33 @@ void push(kpp::CPreProcessor& preprocessor, std::string_view name, std::string_v
     if (!lines.empty()) preprocessor.PushSource(name, lines);
 }
 
-// "/dN=2" becomes "#define N 2". The empty line behind it is for a value that ends with a backslash.
-std::string lineOfOption(std::string option) {
-    if (const size_t equals = option.find('='); equals != option.npos) option[equals] = ' ';
-    return text::format("#define %s\n\n", option.substr(2));
+// "N=2" becomes "#define N 2". The empty line behind it is for a value that ends with a backslash.
+std::string lineOf(std::string define) {
+    if (const size_t equals = define.find('='); equals != define.npos) define[equals] = ' ';
+    return text::format("#define %s\n\n", define);
 }
 
 bool isOfASource(const kpp::CMacro& macro) {
-    return macro.predefined == kpp::userMacro && !macro.definedIn.IsEmpty() && macro.definedIn != projectDefinesName &&
-           macro.definedIn != customDefinesName;
+    return macro.predefined == kpp::userMacro && !macro.isForeign && !macro.definedIn.IsEmpty() &&
+           macro.definedIn != projectDefinesName && macro.definedIn != customDefinesName;
 }
 
+}
+
+// "N=2", "WITH_LOG"
+std::vector<std::string> IKvParserImpl::GetProjectDefines() const {
+    std::vector<std::string> defines;
+    if (!browser) return defines;
+    for (const std::string& option : definesOnly(splitOptions(com::get(*browser, &IKvBrowser::get_ProjectDefines))))
+        defines.push_back(option.substr(2));
+    if (com::get(*browser, &IKvBrowser::get_IsDebugMode)) defines.push_back("DEBUG=1");
+    return defines;
 }
 
 void IKvParserImpl::InjectProjectDefines(kpp::CPreProcessor& preprocessor) const {
-    if (!browser) return;
     std::string lines;
-    for (const std::string& option : definesOnly(splitOptions(com::get(*browser, &IKvBrowser::get_ProjectDefines))))
-        lines += lineOfOption(option);
-    if (com::get(*browser, &IKvBrowser::get_IsDebugMode)) lines += "#define DEBUG 1\n";
+    for (const std::string& define : GetProjectDefines())
+        lines += lineOf(define);
     push(preprocessor, projectDefinesName, lines);
 }
 
@@ -43,8 +51,7 @@ void IKvParserImpl::DefineModuleMacros(kpp::CPreProcessor& preprocessor) const {
     DefineModuleMacros(com::get(*macroMgr, &IKvMacroMgr::get_Macros).get(), preprocessor);
 }
 
-void IKvParserImpl::DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor& preprocessor) {
-    std::string lines;
+void IKvParserImpl::DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor& preprocessor, std::string lines) {
     for (const Ref<IKvMacro>& macro : itemsOf(macros))
         lines += text::format("#define %s %s\n", com::get(*macro, &IKvMacro::get_Name),
                               com::get(*macro, &IKvMacro::get_Value));
@@ -57,4 +64,21 @@ void IKvParserImpl::ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr
         if (!isOfASource(macro)) continue;
         com::check(manager.AddMacro(Bstr(macro.GetHead().GetView()), Bstr(macro.GetBodyText().GetView())));
     }
+    if (const auto context = Ref(&manager).as<IKvMacroContext>())
+        for (const std::string& name : macros.GetOpenNames())
+            com::check(context->AddOpenName(Bstr(name)));
+}
+
+// A parse that begins in the middle of the text finds the module's macros and the project's: these two are not the ones
+// of the text's end when it has undefined any, or has changed one of the project's.
+bool IKvParserImpl::CanBeResumed(const kpp::CMacroProcessor& macros) const {
+    for (const std::string& define : GetProjectDefines()) {
+        const kpp::CMacro* macro = macros.FindMacro(define.substr(0, define.find('=')));
+        if (!macro || macro->definedIn != projectDefinesName) return false;
+    }
+    for (const Ref<IKvMacro>& macro : itemsOf(com::get(*macroMgr, &IKvMacroMgr::get_Macros))) {
+        const std::string name = com::get(*macro, &IKvMacro::get_Name);
+        if (macros.GetOpenNames().contains(name) && !macros.FindMacro(name)) return false;
+    }
+    return true;
 }

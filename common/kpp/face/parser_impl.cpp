@@ -2,12 +2,18 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 namespace {
 
 template <class T> T& madeOnFirstUse(Ref<T>& object) {
     if (!object) object = com::make<T>();
     return *object;
+}
+
+void tellSink(const Ref<IKvIncludeMgr>& includeMgr, const kpp::TToken& token, IKvError& error) {
+    if (const auto sink = includeMgr.as<IKvErrorSink>())
+        com::check(sink->OnError(Bstr(token.pos.file.GetView()), &error));
 }
 
 // Gives the number of lines that were there to be dropped.
@@ -68,19 +74,30 @@ void IKvParserImpl::FetchManagers() {
 
 void IKvParserImpl::EndParse(const kpp::CPreProcessor& preprocessor) {
     if (snippet && snippet->text.empty()) snippet = nullptr;
-    if (parseKind == EKvParse_Module) ReportMacros(preprocessor.macros, *macroMgr);
+    if (parseKind != EKvParse_Module) return;
+    ReportMacros(preprocessor.macros, *macroMgr);
+    if (macroChanges_ != preprocessor.macros.GetChangeCount() || !CanBeResumed(preprocessor.macros))
+        com::check(module->ClearReparsePoints(-1));
+}
+
+void IKvParserImpl::AddReparsePoint(LONG line, uint64_t macroChanges) {
+    if (std::exchange(macroChanges_, macroChanges) != macroChanges) com::check(module->ClearReparsePoints(-1));
+    com::check(module->AddReparsePoint(line));
 }
 
 void IKvParserImpl::OnError(const kpp::TToken& token, std::string_view message) {
     const auto error = com::make<CKvError>(token.pos.line, token.pos.column, token.length);
-    if (const auto sink = includeMgr.as<IKvErrorSink>())
-        com::check(sink->OnError(Bstr(token.pos.file.GetView()), error.get()));
+    tellSink(includeMgr, token, *error);
     if (!IsInModuleFile(token)) return;
     madeOnFirstUse(errorList).items.push_back(error);
     if (!token.IsAtMarker()) return;
     FillQuickInfo(EKvQuickInfo_Text, token.pos, token.pos, token.length);
     quickInfo->scope = globalScope;
     quickInfo->text = message;
+}
+
+void IKvParserImpl::OnSilentError(const kpp::TToken& token) const {
+    tellSink(includeMgr, token, *com::make<CKvError>(token.pos.line, token.pos.column, token.length));
 }
 
 void IKvParserImpl::MarkFailure(kpp::TParser& tokens) {

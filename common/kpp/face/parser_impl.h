@@ -67,30 +67,39 @@ public:
     void InjectProjectDefines(kpp::CPreProcessor& preprocessor) const;
     void InjectCustomDefines(kpp::CPreProcessor& preprocessor) const;
     void DefineModuleMacros(kpp::CPreProcessor& preprocessor) const; // those of the module that is being filled
-    static void DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor& preprocessor);
+    static void DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor& preprocessor,
+                                   std::string linesBefore = "");
     // Only what sources and modules define: settings and the language's own macros would outlive their cause.
     static void ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr& manager);
+
+    // Code assistance may begin at the line, with the macros that the module's text ends with. The count is the macros'
+    // GetChangeCount there: when they change again, the point is dropped.
+    void AddReparsePoint(LONG line, uint64_t macroChanges);
 
     // Both are listed only for the module's own file. A message at the marker becomes the quick info.
     void OnError(const kpp::TToken& token, std::string_view message);
     void OnError(const kpp::TToken& token, std::string_view format, const auto& value, const auto&... more) {
         OnError(token, text::format(format, value, more...));
     }
+    // Something that no compiler takes, but that gets no mark: half a declaration, or an "#error" for other includers.
+    void OnSilentError(const kpp::TToken& token) const;
     void OnUndefinedCode(const kpp::TToken& first, const kpp::TToken& last);
 
     // Marks the failure that the grammar stands at, if it does.
     void MarkFailure(kpp::TParser& tokens);
 
-    // The full path of the file that the token names: if quoted, beside the file that asks or as it is given; then in
-    // the include folders. When there is none it is empty, and the token is marked.
+    // The full path of the file that the token names, searched for as the language's compiler does it. When there is
+    // none it is empty, and the token is marked.
     orx::sl::String ResolveIncludePath(const kpp::TToken& name, bool isQuoted);
     void ListIncludedFile(std::string_view path);
-    // A module that was parsed from the file, or else its text, which may be empty.
+    // A module that was parsed from the file, if it means the same among our macros; or else the text, which may be
+    // empty.
     struct TIncludedFile {
         Ref<IKvModule> module;
         std::string text;
     };
-    TIncludedFile FetchIncludedFile(std::string_view path) const;
+    TIncludedFile FetchIncludedFile(std::string_view path, const kpp::CMacroProcessor& macros,
+                                    bool mayBeModule = true) const;
     void DefineMacrosOf(IKvModule& included, kpp::CPreProcessor& preprocessor) const; // from here on
     void ImportWithMacros(IKvModule& included, kpp::CPreProcessor& preprocessor) const;
 
@@ -169,10 +178,13 @@ private:
 
     void FetchManagers();
     bool IsInModuleFile(const kpp::TToken& token) const;
+    std::vector<std::string> GetProjectDefines() const;
+    bool CanBeResumed(const kpp::CMacroProcessor& macros) const;
     template <class Answer> Answer& Prepare(Ref<Answer>& answer, const kpp::TSrcPos& position);
     void FillQuickInfo(EKvQuickInfo kind, const kpp::TSrcPos& start, const kpp::TSrcPos& last, int lastLength);
 
     std::atomic<bool> isCancelled_ = false;
-    orx::sl::String lastFile_; // that PathOf was asked about
+    uint64_t macroChanges_ = 0; // at the last reparse point
+    orx::sl::String lastFile_;  // that PathOf was asked about
     Bstr lastPath_;
 };
