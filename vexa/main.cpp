@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QSocketNotifier>
 #include <csignal>
+#include <cstdio>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -38,10 +39,17 @@ void answerEndings(QSocketNotifier& ended) {
     });
 }
 
+// The web engine comes with the first form, and complains that this is late. It works all the same.
+void passMessage(QtMsgType, const QMessageLogContext&, const QString& text) {
+    if (!text.contains("AA_ShareOpenGLContexts") && !text.startsWith("No suitable graphics backend"))
+        std::fprintf(stderr, "%s\n", qPrintable(text));
+}
+
 }
 
 int main(int count, char** arguments) {
     look::preferX11();
+    qInstallMessageHandler(passMessage);
     QApplication qt(count, arguments);
     QApplication::setApplicationName("VEXA");
     const std::vector<std::string> given(arguments + 1, arguments + count);
