@@ -2,8 +2,10 @@
 
 #include "common/look/qt_text.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QFrame>
+#include <QKeyEvent>
 #include <QScreen>
 #include <QShortcut>
 #include <QTimer>
@@ -93,6 +95,11 @@ bool CWevoDialog::end(LONG code) {
     stopWaiting_();
     done(Accepted);
     return true;
+}
+
+// An open list of the page hands its keys on, though it has used them: Escape closes only the list.
+void CWevoDialog::keyPressEvent(QKeyEvent* event) {
+    if (!QApplication::activePopupWidget()) QDialog::keyPressEvent(event);
 }
 
 void CWevoDialog::fitToPage() {

@@ -26,6 +26,7 @@ public:
 private:
     void embedBrowser(const DialogProperties& properties);
     void awaitPage();
+    void keyPressEvent(QKeyEvent* event) override;
     void fitToPage();
     void place(QSize clientSize, bool onScreen);
     QMargins frame() const;

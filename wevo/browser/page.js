@@ -14,13 +14,22 @@
         if (prompt(start.password, side.toJson(message)) === null) throw new Error("The page has been closed");
     }
 
+    function takeNews(news) {
+        side.takeNews(news);
+        try {
+            side.throwRefusal();
+        } catch (error) {
+            reportError(error);
+        }
+    }
+
     function ask(request) {
         post({request});
         const waiting = new XMLHttpRequest();
         waiting.open("GET", start.answerAddress, false);
         waiting.send();
         const answer = side.fromJson(waiting.responseText);
-        if (answer.news) side.takeNews(answer.news);
+        if (answer.news) takeNews(answer.news);
         return answer;
     }
 
@@ -33,6 +42,10 @@
             }
         }
     }
+
+    // Its connections pass the filter of requests.
+    delete window.RTCPeerConnection;
+    delete window.webkitRTCPeerConnection;
 
     if (start.news.made) side.takeNews(start.news);
     Object.defineProperty(window, "external", {value: side.decode(start.external)});

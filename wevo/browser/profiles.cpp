@@ -63,7 +63,10 @@ void startWebEngine() {
     QLoggingCategory::setFilterRules("qt.webenginecontext.info=false");
     // Else the window that gets the first page is destroyed and made anew.
     qputenv("QT_QUICK_BACKEND", "software");
-    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", qgetenv("QTWEBENGINE_CHROMIUM_FLAGS") + " --disable-gpu");
+    // The last two keep forms from sending datagrams, which no filter of requests sees.
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", qgetenv("QTWEBENGINE_CHROMIUM_FLAGS") +
+                                              " --disable-gpu --disable-blink-features=WebTransport"
+                                              " --force-webrtc-ip-handling-policy=disable_non_proxied_udp");
     // The sandbox ends a process of root.
     if (geteuid() == 0) qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
     FormScheme::declare();

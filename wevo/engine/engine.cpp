@@ -9,6 +9,9 @@
 
 namespace {
 
+constexpr char safetyScript[] =
+#include "safety.js.inc"
+    ;
 constexpr char engineScript[] =
 #include "engine.js.inc"
     ;
@@ -61,6 +64,7 @@ Engine& Engine::create() {
 Engine::Engine() {
     gate_.answer = [this](const QString& request, bool hasNews) { return answer(request, hasNews); };
     QJSEngine::setObjectOwnership(&gate_, QJSEngine::CppOwnership);
+    engine_.evaluate(safetyScript);
     side_ = engine_.evaluate(engineScript).call({engine_.evaluate(sharedScript()), number, engine_.newQObject(&gate_)});
 }
 
@@ -83,7 +87,9 @@ void Engine::run(QString script) {
 bool Engine::hasFunction(const QString& name) { return perform("hasFunction", {name}).toBool(); }
 
 Variant Engine::call(const QString& function, const VARIANT& argument) {
-    return toVariant(perform("call", {function, fromVariant(argument)}));
+    const Variant result = toVariant(perform("call", {function, fromVariant(argument)}));
+    if (failure_) throw *std::exchange(failure_, {});
+    return result;
 }
 
 QJsonValue Engine::apply(const QJsonValue& function, const QJsonValue& self, const QJsonArray& values) {
@@ -110,26 +116,26 @@ QJsonValue Engine::perform(const char* task, const QJsonArray& values) {
 
 QJSValue Engine::evaluate(const QString& program, const QString& fileName) {
     QStringList trace;
-    bool isInterrupted = false;
-    const QJSValue result = watched([&] {
-        const QJSValue result = engine_.evaluate(program, fileName, 1, &trace);
-        isInterrupted = engine_.isInterrupted();
-        return result;
-    });
+    const QJSValue result = watched([&] { return engine_.evaluate(program, fileName, 1, &trace); });
+    const bool isStopped = wasStopped_ && result.isError();
     const bool isUnparsable =
         result.errorType() == QJSValue::SyntaxError && trace.isEmpty() && result.property("stack").toString().isEmpty();
-    if (trace.isEmpty() && !isUnparsable && !(isInterrupted && result.isError())) return result;
+    if (trace.isEmpty() && !isUnparsable && !isStopped) return result;
 
-    ScriptError error{"Error", "The script has run for too long"};
-    if (!isInterrupted) {
-        watched([&] { // the texts may come from the script's functions
-            if (result.isError()) error.name = result.property("name").toString();
-            error.message = (result.isError() ? result.property("message") : result).toString();
-            return QJSValue();
-        });
-    }
-    error.line = std::max((isUnparsable ? result.property("lineNumber").toInt() : lineIn(trace)) - 1, 0);
+    ScriptError error = errorOf(result);
+    if (const int line = isUnparsable ? result.property("lineNumber").toInt() : lineIn(trace)) error.line = line - 1;
     throw error;
+}
+
+ScriptError Engine::errorOf(const QJSValue& thrown) {
+    ScriptError error{"Error", "The script has run for too long", ScriptError::unknownLine};
+    if (wasStopped_) return error;
+    watched([&] { // the texts may come from the script's functions
+        if (thrown.isError()) error.name = thrown.property("name").toString();
+        error.message = (thrown.isError() ? thrown.property("message") : thrown).toString();
+        return QJSValue();
+    });
+    return error;
 }
 
 QString Engine::answer(const QString& request, bool hasNews) {
@@ -143,16 +149,25 @@ QString Engine::answer(const QString& request, bool hasNews) {
 // The news go in by a call of their own, which the script's deadline can't cut off in the middle.
 void Engine::prepareToRun(const QJsonValue& value) {
     const QJsonObject news = Table::one().newsFor(*this, value);
-    if (!news.isEmpty()) watched([&] { return side_.property("takeNews").call({toJson(news)}); });
     Table::one().willRun(*this);
+    if (!news.isEmpty()) exchange("takeNews", toJson(news));
 }
 
-QJsonObject Engine::collectNews(bool ofAll) {
-    return fromJson(watched([&] { return side_.property("collectNews").call({ofAll}); }).toString());
+QJsonObject Engine::collectNews(bool ofAll) { return fromJson(exchange("collectNews", ofAll)); }
+
+// It runs the script's getters and setters, and often for somebody who can't take a failure. So that is kept until
+// the next call from outside, for then a result is wanted that may lack something.
+QString Engine::exchange(const char* task, const QJSValue& argument) {
+    const QJSValue answer = watched([&] { return side_.property(task).call({argument}); });
+    if (answer.isString()) return answer.toString();
+    if (!failure_) failure_ = errorOf(answer);
+    return {};
 }
 
 template <class Run> QJSValue Engine::watched(const Run& run) {
     Watchdog watchdog(engine_);
     const QScopedValueRollback innermost(watchdog_, &watchdog);
-    return run();
+    const QJSValue result = run();
+    wasStopped_ = engine_.isInterrupted();
+    return result;
 }

@@ -30,12 +30,16 @@ private:
     QString answer(const QString& request, bool hasNews);
     void prepareToRun(const QJsonValue& value);
     QJsonObject collectNews(bool ofAll);
+    QString exchange(const char* task, const QJSValue& argument);
+    ScriptError errorOf(const QJSValue& thrown);
     template <class Run> QJSValue watched(const Run& run);
 
     Gate gate_;
     QJSEngine engine_;
     QJSValue side_;
-    Watchdog* watchdog_ = nullptr; // of the innermost run
+    Watchdog* watchdog_ = nullptr;       // of the innermost run
+    bool wasStopped_ = false;            // the latest run
+    std::optional<ScriptError> failure_; // of an exchange, not yet reported
     QStringList itemNames_;
     bool hasGlobalMembers_ = false;
 };

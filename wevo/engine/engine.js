@@ -30,7 +30,10 @@
             if (functionNamed(handler)) items[item][event] = functionNamed(handler);
         },
         hasFunction: name => typeof functionNamed(name) === "function",
-        call: (name, value) => global[name](value),
+        call(name, value) {
+            side.throwRefusal();
+            return global[name](value);
+        },
         apply: (target, self, values) => Reflect.apply(target, self, values),
         raise: event => side.raise(...event),
     };
@@ -45,6 +48,9 @@
 
     return {
         collectNews: ofAll => side.toJson(side.collectNews(ofAll)),
-        takeNews: news => side.takeNews(side.fromJson(news)),
+        takeNews(news) {
+            side.takeNews(side.fromJson(news));
+            return "";
+        },
     };
 })

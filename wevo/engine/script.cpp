@@ -1,6 +1,7 @@
 #include "wevo/engine/script.h"
 
 #include "common/look/qt_text.h"
+#include "system/text.h"
 #include "wevo/engine/engine.h"
 #include "wevo/engine/source_file.h"
 
@@ -23,7 +24,10 @@ HRESULT CWevoScript::RunFile(BSTR path) {
 
 HRESULT CWevoScript::FindFunction(BSTR name) {
     return withEngine([&](Engine& engine) {
-        if (!engine.hasFunction(toQt(bstrView(name)))) throw com::ComError(DISP_E_UNKNOWNNAME);
+        if (engine.hasFunction(toQt(bstrView(name)))) return;
+        errorDescription_ = text::formatWide("It must declare \"function %S(...)\".", bstrView(name));
+        errorLine_ = ScriptError::unknownLine;
+        throw com::ComError(DISP_E_UNKNOWNNAME);
     });
 }
 

@@ -13,6 +13,8 @@
 
 // What a script has thrown, or is to throw.
 struct ScriptError {
+    static constexpr int unknownLine = -1;
+
     QJsonObject toAnswer() const;
 
     QString name, message;

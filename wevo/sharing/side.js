@@ -14,6 +14,7 @@
     let twins = [];
     let fresh = []; // twins whose members have not been sent yet
     let news = {made: [], changes: []};
+    let refusals = []; // {id, key, error} of changes that an object of this side did not take
     let count = 0;
 
     // An engine searches a Map linearly, so whatever can carry its record does.
@@ -103,8 +104,17 @@
         return twin.kind === "prototype" ? partsOf(twin.value) : twin.value;
     }
 
+    // An engine's Object.keys runs the getters, which may throw.
+    function namesOf(members) {
+        try {
+            return Object.keys(members);
+        } catch (error) {
+            const isEnumerable = Object.prototype.propertyIsEnumerable;
+            return Object.getOwnPropertyNames(members).filter(name => isEnumerable.call(members, name));
+        }
+    }
     function keysOf(members) {
-        const keys = Object.keys(members);
+        const keys = namesOf(members);
         if (Array.isArray(members)) keys.push("length");
         return keys;
     }
@@ -121,15 +131,27 @@
         return known instanceof Moment ? isDate(value) && Object.is(known.time, value.getTime()) : Object.is(known, value);
     }
 
+    // A getter that throws has no value at that moment.
+    function read(members, key) {
+        try {
+            return members[key];
+        } catch (error) {
+            return undefined;
+        }
+    }
+
+    function asKnown(value) {
+        return isDate(value) ? new Moment(value) : value;
+    }
     function noteAsKnown(twin, members) {
         twin.keys = keysOf(members);
-        twin.values = twin.keys.map(key => isDate(members[key]) ? new Moment(members[key]) : members[key]);
+        twin.values = twin.keys.map(key => asKnown(read(members, key)));
     }
 
     function hasChanged(twin, members, keys) {
         if (keys.length !== twin.keys.length) return true;
         for (let i = 0; i < keys.length; ++i)
-            if (keys[i] !== twin.keys[i] || !isUnchanged(twin.values[i], members[keys[i]])) return true;
+            if (keys[i] !== twin.keys[i] || !isUnchanged(twin.values[i], read(members, keys[i]))) return true;
         return false;
     }
 
@@ -141,15 +163,15 @@
         twin.keys.forEach((key, place) => places[key] = place);
         let lastPlace = -1;
         for (const key of keys) {
-            const place = places[key];
+            const place = places[key], value = read(members, key);
             let hasMoved = false;
             if (twin.kind !== "array" && String(key >>> 0) !== key) {
                 hasMoved = place < lastPlace;
                 lastPlace = place > lastPlace ? place : Infinity;
             }
             if (hasMoved) news.changes.push([twin.id, key]);
-            if (place === undefined || hasMoved || !isUnchanged(twin.values[place], members[key]))
-                news.changes.push([twin.id, key, encode(members[key])]);
+            if (place === undefined || hasMoved || !isUnchanged(twin.values[place], value))
+                news.changes.push([twin.id, key, encode(value)]);
             places[key] = undefined;
         }
         for (const key of twin.keys)
@@ -193,26 +215,57 @@
         else records[id] = record;
     }
 
-    function applyChange(twin, change) {
-        const key = change[1], value = decode(change[2]);
-        if (twin.kind === "prototype")
-            changePart(twin.value, key, value);
-        else if (change.length === 2)
-            Reflect.deleteProperty(twin.value, key);
+    // Whether a member is no more than a place for a value.
+    function isPlain(object, key) {
+        const property = Object.getOwnPropertyDescriptor(object, key);
+        return property ? property.writable : Object.isExtensible(object);
+    }
+
+    // False when that may run a setter, or be refused.
+    function applyChange(twin, [, key, encoded], isDeleted) {
+        const value = decode(encoded);
+        if (twin.kind === "prototype") changePart(twin.value, key, value);
+        else if (isDeleted) return Reflect.deleteProperty(twin.value, key);
+        else if (!isPlain(twin.value, key)) return false;
         else if (key === "__proto__")
             Reflect.defineProperty(twin.value, key, {value, writable: true, configurable: true, enumerable: true});
         else
             Reflect.set(twin.value, key, value);
+        return true;
     }
 
-    // This side has no changes of its own at that moment.
+    // The others believe in the change by now: where the object then says something else, that is news for them.
+    const deleted = {};
+    function applyByForce(twin, [id, key, encoded], isDeleted) {
+        const value = decode(encoded), place = twin.keys.indexOf(key);
+        twin.values[place < 0 ? twin.keys.push(key) - 1 : place] = isDeleted ? deleted : asKnown(value);
+        try {
+            if (isDeleted || !Reflect.set(twin.value, key, value))
+                throw new TypeError(`The script does not let "${key}" change`);
+        } catch (error) {
+            refusals.push({id, key, error});
+        }
+    }
+
+    // This side has no changes of its own at that moment. Setters come last, for what they change is this side's doing.
     function takeNews({made, changes}) {
         made.forEach(make);
-        changes.forEach((change, i) => {
-            const twin = records[change[0]];
-            applyChange(twin, change);
-            if (i + 1 === changes.length || changes[i + 1][0] !== twin.id) noteAsKnown(twin, membersOf(twin));
+        const left = changes.filter((change, i) => {
+            const [id, key] = change, twin = records[id];
+            if (refusals.length) refusals = refusals.filter(refusal => refusal.id !== id || refusal.key !== key);
+            const isTaken = applyChange(twin, change, change.length === 2);
+            if (i + 1 === changes.length || changes[i + 1][0] !== id) noteAsKnown(twin, membersOf(twin));
+            return !isTaken;
         });
+        for (const change of left)
+            applyByForce(records[change[0]], change, change.length === 2);
+    }
+
+    // Unless the member has been changed again since.
+    function throwRefusal() {
+        const [first] = refusals;
+        refusals = [];
+        if (first) throw first.error;
     }
 
     function forget(ids) {
@@ -292,7 +345,7 @@
     }
 
     return {
-        encode, decode, valueOf, raise, collectNews, takeNews, toJson,
+        encode, decode, valueOf, raise, collectNews, takeNews, throwRefusal, toJson,
         fromJson: parse,
         hasNews: () => news.made.length > 0,
     };

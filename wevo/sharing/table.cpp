@@ -44,8 +44,8 @@ public:
         std::ranges::sort(members, {}, [](auto member) { return member->placed; });
         for (auto member : members) {
             const bool isDeleted = member->value.isUndefined();
-            if (isDeleted || (isKnown && member->placed > side_.toldUntil))
-                changes_.append(QJsonArray{entry.id, member.key()});
+            const bool hasMoved = isKnown && member->placed > side_.toldUntil && member->placer != side_.number;
+            if (isDeleted || hasMoved) changes_.append(QJsonArray{entry.id, member.key()});
             if (!isDeleted) changes_.append(QJsonArray{entry.id, member.key(), member->value});
             introduce(member->value);
         }
@@ -140,7 +140,10 @@ void Table::change(Side& side, const QJsonArray& change) {
     if (!entry) return;
     Entry::Member& member = entry->members[change.at(1).toString()];
     member.changed = ++clock_;
-    if (member.value.isUndefined()) member.placed = clock_;
+    if (member.value.isUndefined()) {
+        member.placed = clock_;
+        member.placer = side.number;
+    }
     member.value = change.at(2);
     member.author = side.number;
     for (const std::shared_ptr<Side>& other : sides_)

@@ -24,7 +24,7 @@ struct Entry {
     struct Member {
         QJsonValue value = QJsonValue::Undefined; // which says that it is deleted
         uint64_t placed = 0, changed = 0;         // on the table's clock
-        int author = 0;
+        int placer = 0, author = 0;               // the sides that did so
     };
 
     bool isTwin() const { return kind == u"object" || kind == u"array" || kind == u"prototype"; }

@@ -85,6 +85,7 @@ std::u16string_view Translation::take(std::u16string_view& text, size_t length) 
 }
 
 TemplatePlace Translation::placeOf(int scriptLine) const {
+    if (scriptLine < 0) return {place_.file, scriptLine};
     const auto next = std::ranges::upper_bound(lineMap_, scriptLine, {}, &Stretch::scriptLine);
     if (next == lineMap_.begin()) return {u"(*)" + place_.file, scriptLine};
     const Stretch& stretch = next[-1];

@@ -25,7 +25,7 @@ public:
     // Throws a TemplateError for an include directive that fails.
     Translation(std::u16string_view html, const std::u16string& file, const TemplateSyntax& syntax);
 
-    // Where a line of the script comes from.
+    // Where a line of the script comes from; -1 is an unknown one.
     TemplatePlace placeOf(int scriptLine) const;
 
     std::u16string script; // empty when the template has no code

@@ -168,6 +168,8 @@ TEST_F(Pages, NothingReplacesAFormAndItStaysOffTheNetwork) {
         EXPECT_EQ(host->awaitLines(1), attempt[0] == 'w' ? "same#end;" : "same;") << attempt;
     }
     EXPECT_TRUE(server.asked.isEmpty());
+    run("external.Print([typeof RTCPeerConnection, typeof webkitRTCPeerConnection, typeof WebTransport])");
+    EXPECT_EQ(host->awaitLines(1), "undefined,undefined,undefined;");
 }
 
 TEST_F(Pages, APageThatHangsOrHasDiedIsGivenUp) {
@@ -281,6 +283,29 @@ TEST_F(Dialogs, ThePageGivesTheSize) {
         window.close();
     });
     EXPECT_EQ(show(html), 2);
+}
+
+TEST_F(Dialogs, EscapeClosesAnOpenListFirst) {
+    user.expect("HTML Dialog", [](QWidget& window) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        const auto hasList = [] { return QApplication::activePopupWidget() != nullptr; };
+        const auto press = [&](Qt::Key key) {
+            const QWidget* list = QApplication::activePopupWidget();
+            QTest::keyClick((list ? list : &window)->windowHandle(), key);
+        };
+        for (int round = 0; round < 2; ++round) {
+            ASSERT_TRUE(eventually([&] { // a page takes no keys before it is painted
+                press(Qt::Key_F4);
+                QTest::qWait(100);
+                return hasList();
+            }));
+            press(Qt::Key_Escape);
+            ASSERT_TRUE(eventually([&] { return !hasList(); }));
+            EXPECT_TRUE(window.isVisible());
+        }
+        press(Qt::Key_Escape);
+    });
+    EXPECT_EQ(show("<select autofocus><option>one<option>two</select>"), 2);
 }
 
 TEST_F(Dialogs, AFlowingPageIsMeasuredAtTheGivenWidth) {

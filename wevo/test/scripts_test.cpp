@@ -75,6 +75,46 @@ TEST_F(Scripts, DataIsSharedByReference) {
         EXPECT_EQ(script(expression), expected) << expression;
 }
 
+TEST_F(Scripts, AChangeReachesTheMemberThatItIsMeantFor) {
+    const Script one(*host, R"(
+        var d = {_port: 80, get port() { return this._port; }, set port(port) { this._port = Math.min(port, 9000); },
+                 closed: Object.preventExtensions({x: 1, y: 2, z: 3}),
+                 rows: [{n: 1}], get first() { return this.rows[0].n; }, clear() { this.rows = []; }};
+        external.Data = d;)");
+    const Script other(*host, "var d = external.Data; function state() { return [d._port, d.port, d.first].join(); }");
+    const std::tuple<const Script&, const char*, const char*> steps[] = {
+        {other, "d.port = 8080; d.closed.x = 5; state()", "80,8080,1"},
+        {one, "[d._port, JSON.stringify(d.closed)].join(' ')", R"(8080 {"x":5,"y":2,"z":3})"},
+        {other, "state()", "8080,8080,1"},
+        {other, "d.port = 9999; d.clear(); state()", "9000,9000,"},
+        {other, "d.rows.push({n: 7}); 0", "0"},
+        {one, "d._port + ' ' + d.first", "9000 7"},
+        {other, "state()", "9000,9000,7"},
+    };
+    for (const auto& [script, expression, expected] : steps)
+        EXPECT_EQ(script(expression), expected) << expression;
+}
+
+TEST_F(Scripts, AChangeThatIsRefusedFailsTheNextCallFromOutside) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"d.port = 10", "RangeError: too large"},
+        {"d.port = 10; external.Modified = true; d.port = 9", "9"},
+        {"d.fixed.x = 2", "TypeError: The script does not let \"x\" change"},
+        {"delete d.fixed.x", "TypeError: The script does not let \"x\" change"},
+    };
+    for (const auto& [change, outcome] : cases) {
+        const Script one(*host, R"(
+            var d = {_port: 8, fixed: Object.freeze({x: 1}), get port() { return this._port; },
+                     set port(port) { if (port > 9) throw new RangeError('too large'); this._port = port; }};
+            external.Data = d;)");
+        const Script other(*host, "var d = external.Data");
+        other(change);
+        EXPECT_EQ(one("d.port"), outcome) << change;
+        one("0");
+        EXPECT_EQ(other("d.port + d.fixed.x"), one("d.port + d.fixed.x")) << change;
+    }
+}
+
 TEST_F(Scripts, AValueKeepsItsEngine) {
     Script(*host, "var d = {n: 1, next() { return ++this.n; }}; external.Data = d; d.n = 5;");
     QCoreApplication::processEvents();
@@ -90,6 +130,34 @@ TEST_F(Scripts, ARunningCallKeepsItsEngine) {
         return number;
     };
     EXPECT_EQ(script("external.Act(1) + (external.Data = 2)"), "3");
+}
+
+TEST_F(Scripts, NothingRunsUnwatchedOrEndsTheProgram) {
+    const Script script(*host, "var a = []; a.push(a); var e = new Error(); e.message = e;"
+                               "for (var deep = [1], i = 0; i < 1e5; ++i) deep = [deep];");
+    const std::pair<const char*, const char*> cases[] = {
+        {"typeof Promise", "undefined"},
+        {"String(a)", "RangeError"},
+        {"a.toLocaleString()", "RangeError"},
+        {"[a, a].sort()", "RangeError"},
+        {"a.flat(Infinity)", "RangeError"},
+        {"String(deep)", "RangeError"},
+        {"String(e)", "RangeError"},
+        {"[1, [2, [3]], null, 'x'].join(';') + [[1, [2, [3]]].flat().length, [1, [2, [3]]].flat(9)]",
+         "1;2,3;;x3,1,2,3"},
+        {"var names = []; for (var name in [7]) names.push(name); String(names)", "0"},
+    };
+    for (const auto& [expression, expected] : cases)
+        EXPECT_THAT(script(expression), testing::StartsWith(expected)) << expression;
+}
+
+TEST_F(Scripts, DataThatCannotBeReadFailTheCall) {
+    const auto limit = shortTimeLimit();
+    const Script script(*host, "function Decode() { return {get n() { for (;;); }}; }");
+    Variant result;
+    EXPECT_EQ(script.engine->Call(Bstr("Decode"), Variant(), &result), SCRIPT_E_REPORTED);
+    EXPECT_EQ(com::get(*script.engine, &IWevoScript::get_ErrorDescription), "Error: The script has run for too long");
+    EXPECT_EQ(com::get(*script.engine, &IWevoScript::get_ErrorLine), -1);
 }
 
 TEST_F(Scripts, FunctionsAreBoundToEvents) {
