@@ -88,7 +88,8 @@ TEST_F(Meaning, OfAPlaceIsTheSameForARequestThatBeginsBelowTheTop) {
          "Dim y As Word\n#undef PORTS\n#undef PUMPS\n#define PUMPS y\nDim a As Word\nSub f()\n#ifndef PORTS\n"
          "PUMPS = a\n#endif\nEnd Sub\n"},
     };
-    for (const auto& [name, text] : texts) {
+    for (const auto& [name, body] : texts) {
+        const std::string text = "\n" + body; // the first line is always the top
         const auto file = add(name, text);
         const std::vector<std::string> fromTheTop = answersIn(file, text);
         settle();
