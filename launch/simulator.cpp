@@ -86,8 +86,8 @@ std::string colonText(const network::MacAddress& address) {
 
 void runIp(std::vector<std::string> arguments) {
     arguments.insert(arguments.begin(), {"/usr/bin/env", "ip"});
-    if (process::run(arguments).exitCode)
-        throw std::runtime_error("This needs the right to make network adapters: try it with sudo.");
+    const process::Result result = process::run(arguments);
+    if (result.exitCode) throw std::runtime_error("The device's cable can't be made. " + result.output);
 }
 
 }

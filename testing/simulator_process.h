@@ -1,6 +1,7 @@
 #pragma once
 // The whole simulator as a process of its own, without a screen and in a home folder of its own.
 
+#include "common/protocol/simulator.h"
 #include "system/bytes.h"
 #include "system/files.h"
 #include "system/network.h"
@@ -62,6 +63,9 @@ public:
     void kill() {
         process_->stop();
         process_->wait();
+        const process::NamedLock instance(home + ".config/kavor/" + simulator::instanceLock + ".lock");
+        while (const int successor = instance.holder()) // `launch` has started one with another right
+            ::kill(successor, SIGKILL);
     }
 
     // Runs `launch` as this simulator's user; a failure is thrown.
