@@ -7,10 +7,12 @@
 
 namespace cevo {
 
+// The formatter writes an array of BASIC like one of C.
 std::string CCompiler::TypeText(IKvType& type) {
     Bstr text;
     check(formatter_->Format(&type, Bstr(""), Bstr(""), EKvFormat_Text, text.put()));
-    return text.utf8();
+    const Type pointedTo = modified(type, EKvModifyType_FullDereference | EKvModifyType_FullIndirect);
+    return (kindOf(*pointedTo) == EKvType_ArrayB ? "__basic " : "") + text.utf8();
 }
 
 void CCompiler::ReportTypeError(ECompilerError code, IKvType& target, IKvType& source) {
@@ -45,6 +47,7 @@ Value CCompiler::ValueOf(const Variable& variable) {
 Constant CCompiler::IntegerConstant(int64_t number) { return kc::IntegerConstant(*constants_, number); }
 
 Value CCompiler::CreateTemporary(const Type& type) {
+    RequireComplete(*type);
     return ValueOf(com::get(*variables_, &IKvVariableMgr::CreateTempVariable, type.get()));
 }
 

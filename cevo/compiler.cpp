@@ -25,6 +25,7 @@ bool CCompiler::Initialize(const TCompilerOptions& options) {
         CheckHResult(com::guard([&] { formatter_ = com::create<IKvLangFormatter>(CLSID_KvCLangFormatter); }));
         module_ = CreateModule();
         FetchManagers();
+        check(generator_->put_IsDebug(variantBool(options_.flags & ECompilerFlag_Debug)));
         scopes_.push_back({com::get(*scopeMgr_, &IKvScopeMgr::get_GlobalScope)});
 
         check(generator_->put_Section(MOFA_SECTION_INIT));

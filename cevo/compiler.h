@@ -161,6 +161,8 @@ private:
     Type ArrayType(EKvType kind, IKvType& element, uint32_t count);
     Type FunctionType(IKvType& result, const std::vector<TParameter>& parameters, EKvCallConv convention);
     void RequireStorable(IKvType& type);
+    void RequireConstructible(IKvType& type);
+    uint64_t CountConstructions(IKvType& type, uint64_t limit);
     static void RequireNoReference(IKvType& type);
     void RequireBasicLayout(IKvType& type);
 
@@ -168,9 +170,11 @@ private:
     Type ParseTag(EKvType kind, const char* unnamed, const char* complaint);
     Type ParseStructSpecifier(uint32_t modifiers);
     void ParseStructMembers(IKvStructType& structure, kc::StructLayout& layout);
+    static void RequireNewNames(IKvStructType& structure, const TDeclarator& member);
     Ref<IKvStructMember> ParseBitField(IKvStructType& structure, kc::StructLayout& layout, const TDeclarator& member);
     Type ParseEnumSpecifier();
     int64_t ParseEnumMember(IKvEnumType& enumeration, int64_t value);
+    void RequireNewConstant(const TToken& name, const Constant& value);
 
     // grammar/objects.cpp
     Ref<IKvObject> FindOrCreateObject(BSTR name);
@@ -226,7 +230,7 @@ private:
     void LeadToLabel(const TJumpPoint& arrival, const TLabel& label);
     void ConstructAndJump(std::span<const Variable> variables, const Block& target);
     std::vector<Variable> ConstructedVariables() const;
-    TLabel& GetLabel(std::string_view name);
+    TLabel& GetLabel(const TToken& name);
     Ref<IKvLabel> CreateLabel(std::string_view name);
 
     // grammar/switches.cpp

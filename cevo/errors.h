@@ -15,6 +15,7 @@ enum ECompilerError : int {
     errorInvalidReturn = 1238,
     errorInvalidBitField = 1247,
     errorNotAValue = 1249,
+    errorMemberTwice = 1250,
     errorInvalidDeclaration = 1251,
     errorReferenceToReference = 1252,
     errorCaseTwice = 1254,
@@ -88,6 +89,13 @@ struct CompileError {};
 
 template <class... Arguments> [[noreturn]] void Raise(ECompilerError code, const Arguments&... arguments) {
     SetCompilerError(code, arguments...);
+    throw CompileError();
+}
+// Elsewhere than at the next token.
+template <class... Arguments>
+[[noreturn]] void RaiseAt(const kpp::TSrcPos& pos, ECompilerError code, const Arguments&... arguments) {
+    SetCompilerError(code, arguments...);
+    kpp::SetNestedParseError(pos);
     throw CompileError();
 }
 [[noreturn]] void RaiseTooBig(); // a number, or the size of something

@@ -1269,6 +1269,9 @@ struct IKvCodeGenMgr : Interface<IUnknown, "{98F9ED9D-5B96-49C3-9C64-868C0937088
     virtual HRESULT get_IsEmissionLocked(VARIANT_BOOL* isLocked) = 0;
     virtual HRESULT LockEmission() = 0;
     virtual HRESULT UnlockEmission() = 0;
+    // Whether a debugger may change variables, or go on elsewhere, where a line begins.
+    virtual HRESULT get_IsDebug(VARIANT_BOOL* isDebug) = 0;
+    virtual HRESULT put_IsDebug(VARIANT_BOOL isDebug) = 0;
 };
 
 // The bytes of RAM that a program needs.

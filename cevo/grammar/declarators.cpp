@@ -143,6 +143,9 @@ bool CCompiler::ParseParameter(TDerivation& list) {
     default:
         if (lacksSize(*parameter.type)) Raise(errorUnknownSize, parameter.name.utf8()); // BASIC's are passed whole
     }
+    const auto isNamesake = [&](const TParameter& other) { return other.name.view() == parameter.name.view(); };
+    if (parameter.name && std::ranges::any_of(list.parameters, isNamesake))
+        RaiseAt(parameter.pos, errorAlreadyDefined, parameter.name.utf8());
     list.parameters.push_back({std::move(parameter.name), parameter.type, parameter.pos});
 
     if (Accept('='))

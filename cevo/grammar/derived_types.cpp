@@ -42,11 +42,14 @@ Type CCompiler::ArrayType(EKvType kind, IKvType& element, uint32_t count) {
 Type CCompiler::FunctionType(IKvType& result, const std::vector<TParameter>& parameters, EKvCallConv convention) {
     RequireNoReference(result);
     if (kindOf(result) == EKvType_Function || lacksSize(result)) Raise(errorTypeNotAllowed, TypeText(result));
+    RequireConstructible(result);
     const Ref<IKvFunctionType> draft = com::get(*types_, &IKvTypeMgr::CreateFunctionType);
     check(draft->put_ReturnType(&result));
     check(draft->put_Convention(convention));
-    for (const TParameter& parameter : parameters)
+    for (const TParameter& parameter : parameters) {
+        RequireConstructible(*parameter.type);
         check(draft->AddArgumentType(parameter.type.get()));
+    }
     Type type;
     CheckHResult(types_->RegisterType(draft.get(), type.put()));
     return type;
@@ -57,6 +60,29 @@ void CCompiler::RequireStorable(IKvType& type) {
     RequireComplete(type);
     RequireNoReference(type);
     if (kindOf(type) == EKvType_Void || kindOf(type) == EKvType_Function) Raise(errorTypeNotAllowed, TypeText(type));
+}
+
+// The code that makes its strings ready for use has to fit into the code addresses. The generator would fill the
+// computer's memory before it found out.
+void CCompiler::RequireConstructible(IKvType& type) {
+    const uint64_t storeSize = 1 + uint64_t(options_.dataBits / 8);
+    const uint64_t mostStores = (uint64_t(1) << options_.codeBits) / storeSize;
+    if (CountConstructions(type, mostStores) > mostStores) RaiseTooBig();
+}
+
+// One for each string, and for anything of BASIC a single call. Beyond the limit it stops counting.
+uint64_t CCompiler::CountConstructions(IKvType& type, uint64_t limit) {
+    if (!hasHeaders(type)) return 0;
+    const Nesting level(*this);
+    if (kindOf(type) == EKvType_Array) return countOf(type) * CountConstructions(*elementOf(type), limit);
+    if (kindOf(type) != EKvType_Struct) return 1;
+    uint64_t count = 0;
+    for (const Ref<IKvStructMember>& member : itemsOf(membersOf(type))) {
+        if (count > limit) break;
+        if (const Type memberType = com::get(*member, &IKvStructMember::get_Type))
+            count += CountConstructions(*memberType, limit);
+    }
+    return count;
 }
 
 // Only a call binds one, to a parameter.

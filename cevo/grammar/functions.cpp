@@ -68,7 +68,7 @@ void CCompiler::ReturnAtEnd() {
 
 void CCompiler::EndBody() {
     for (const auto& label : labels_)
-        if (!label.value.isPlaced) Raise(errorUndefinedLabel, label.key);
+        if (!label.value.isPlaced) RaiseAt(label.value.pos, errorUndefinedLabel, label.key);
     const std::string name = nameOf(*function_);
     function_ = nullptr;
     CloseScope();

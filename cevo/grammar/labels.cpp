@@ -15,7 +15,7 @@ static std::span<const Variable> passedOver(const std::vector<Variable>& atGoto,
 // goto name;
 void CCompiler::ParseGoto() {
     NextToken();
-    TLabel& label = GetLabel(Take(kpp::tokenIdentifier).text);
+    TLabel& label = GetLabel(Take(kpp::tokenIdentifier));
     Take(';');
     if (label.isPlaced) return ConstructAndJump(passedOver(ConstructedVariables(), label.constructed), label.block);
     label.waiting.push_back({CreateBlock("!_goto"), ConstructedVariables()});
@@ -24,7 +24,7 @@ void CCompiler::ParseGoto() {
 
 // name:
 void CCompiler::ParseLabel() {
-    TLabel& label = GetLabel(GetToken().text);
+    TLabel& label = GetLabel(GetToken());
     if (std::exchange(label.isPlaced, true)) Raise(errorRedefinition, GetToken().text);
     label.constructed = ConstructedVariables();
     EmitLineInfo();
@@ -59,10 +59,13 @@ std::vector<Variable> CCompiler::ConstructedVariables() const {
     return all;
 }
 
-TLabel& CCompiler::GetLabel(std::string_view name) {
-    auto* entry = labels_.FindOrInsert(name);
+TLabel& CCompiler::GetLabel(const TToken& name) {
+    auto* entry = labels_.FindOrInsert(name.text);
     if (!entry) throw std::bad_alloc();
-    if (!entry->value.block) entry->value.block = com::get(*CreateLabel(name), &IKvLabel::get_BasicBlock);
+    if (!entry->value.block) {
+        entry->value.pos = name.pos;
+        entry->value.block = com::get(*CreateLabel(name.text), &IKvLabel::get_BasicBlock);
+    }
     return entry->value;
 }
 

@@ -43,7 +43,7 @@ void CCompiler::ParseProperty() {
         const Function accessor = ParseAccessor();
         const std::string name = nameOf(*accessor);
         if (name != "get" && name != "set") Raise(errorInvalidProperty);
-        (name == "get" ? getter : setter) = accessor;
+        if (std::exchange(name == "get" ? getter : setter, accessor)) Raise(errorRedefinition, name);
     }
     if (!getter) Raise(errorInvalidProperty);
 

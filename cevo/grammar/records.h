@@ -94,6 +94,7 @@ struct TJumpPoint {
 };
 
 struct TLabel : TJumpPoint {
+    kpp::TSrcPos pos; // where it is first named
     bool isPlaced = false;
     std::vector<TJumpPoint> waiting; // one for each goto before it
 };

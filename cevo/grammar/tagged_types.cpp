@@ -3,6 +3,7 @@
 #include "cevo/compiler.h"
 #include "common/c/struct_layout.h"
 #include "common/c/typing.h"
+#include "common/model/lists.h"
 
 #include <algorithm>
 
@@ -68,6 +69,7 @@ void CCompiler::ParseStructMembers(IKvStructType& structure, StructLayout& layou
         RequireStorable(*member.type);
         if (lacksSize(*member.type)) Raise(errorUnknownSize, member.name.utf8());
         requirePlainInUnion(*member.type);
+        RequireNewNames(structure, member);
 
         Type stored = member.type;
         if (Accept(':'))
@@ -78,6 +80,18 @@ void CCompiler::ParseStructMembers(IKvStructType& structure, StructLayout& layou
         if (sizeOf(structure) > INT32_MAX) RaiseTooBig();
     } while (Accept(','));
     Take(';');
+}
+
+// A structure or union without a name brings those of its members.
+void CCompiler::RequireNewNames(IKvStructType& structure, const TDeclarator& member) {
+    const auto require = [&](const std::string& name) {
+        if (!name.empty() && call(structure, &IKvStructType::FindMember, Bstr(name).get()))
+            Raise(errorMemberTwice, name);
+    };
+    require(member.name.utf8());
+    if (!member.name && (kindOf(*member.type) == EKvType_Struct || kindOf(*member.type) == EKvType_Union))
+        for (const Ref<IKvStructMember>& inner : itemsOf(membersOf(*member.type)))
+            require(com::get(*inner, &IKvStructMember::get_Name));
 }
 
 // Behind the ":".
@@ -124,12 +138,27 @@ int64_t CCompiler::ParseEnumMember(IKvEnumType& enumeration, int64_t value) {
     const TToken token = Take(tokenIdentifier);
     const Bstr name = token.text.GetView();
     if (Accept('=')) value = ParseIntConstExpression();
+    const Constant constant = IntegerConstant(value);
+    RequireNewConstant(token, constant);
     check(enumeration.AddMember(name, LONG(value), nullptr));
     const Ref<IKvConstItem> item =
         call(*constants_, &IKvConstMgr::CreateConstItem, com::get(enumeration, &IKvNamedType::get_SrcItem).get(),
-             name.get(), IntegerConstant(value).get());
+             name.get(), constant.get());
     AddDeclaration(EKvDecl_Definition, *item, token.pos);
     return value;
+}
+
+// Two enumerations may share an enumerator of one value, and a tag is seldom used without its keyword.
+void CCompiler::RequireNewConstant(const TToken& name, const Constant& value) {
+    const Item found = FindItem(Bstr(name.text.GetView()), false);
+    if (!found) return;
+    if (const auto constant = found.as<IKvConstItem>())
+        if (call(*operators_, &IKvOperatorMgr::IsEqual, com::get(*constant, &IKvConstItem::get_Value).get(),
+                 value.get()))
+            return;
+    const auto type = kindOf(*found) == EKvSrcItem_Type ? typeOf(*found).as<IKvNamedType>() : nullptr;
+    if (type && com::get(*type, &IKvNamedType::get_SrcItem) == found) return;
+    RaiseAt(name.pos, errorRedefinition, name.text);
 }
 
 }

@@ -12,6 +12,7 @@ void CCompiler::DefineVariable(const Variable& variable, const TDeclarator& decl
     const Ref<IKvAddress> address = addressOf(*variable);
     if (flagsOf(*address) & MOFA_ADDR_DEFINED) Raise(errorAlreadyDefined, declarator.name.utf8());
     RequireStorable(*declarator.type);
+    RequireConstructible(*declarator.type);
     addFlags(*address, MOFA_ADDR_DEFINED);
     if (declarator.object) check(variable->put_Parent(nullptr)); // the linker places no variable that has one
     if (isStatic) MakeStatic(*variable);
@@ -74,8 +75,9 @@ void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
     const Type source = TypeOf(value);
     switch (call(*moves_, &IKvMoveMgr::CanMove, &type, source.get())) {
     case EKvCanMove_Implicit:
-        if (kindOf(*source) != EKvType_Void) return;
-        break;
+        if (kindOf(*source) == EKvType_Void) break;
+        if (const Type from = operandType(*source); !isSame(*operandType(type), *from)) RequireComplete(*from);
+        return;
     case EKvCanMove_Explicit: ReportTypeError(errorNoImplicitCast, type, *source);
     case EKvCanMove_OnlyIfNull:
         if (isConstant(*value) && com::get(*moves_, &IKvMoveMgr::CastValueToLong, constantOf(*value).get()) == 0)

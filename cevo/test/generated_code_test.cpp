@@ -63,6 +63,26 @@ TEST(GeneratedCode, MergesNeitherLoseNorSpoilAValue) {
         });
 }
 
+TEST(GeneratedCode, StringsTakeAnyWay) {
+    expectAllInC(
+        "string r; void keep(string& s) { r = s; } void both(string& s, string<3> t) { r = s + t; } "
+        "string name = \"x\"; property title { string get(); void set(string s); } "
+        "string get() { return name; } void set(string s) { name = s; } char k[3] = {'x', 'y', 'z'};",
+        {
+            {"lamp.name = \"lamp\"; keep(lamp.name); write(r); keep(title); write(r);", "lamp x"},
+            {"lamp.name = \"lamp\"; both(title, lamp.name); write(r); both(lamp.name, title); write(r);", "xlam lampx"},
+            {"name = \"<\" + title; write(name); name = \"(\" + title + title; write(name); title += \"!\"; "
+             "write(name);",
+             "<x (<x<x (<x<x!"},
+            {"string* p = &name; *p = \"<\" + title; write(name); string s = \"<\" + title; write(s);", "<x <<x"},
+            {"write(\"<\" + k + \">\"); write(k + k); string s = k + \"!\"; write(s); print(sizeof(k + \"ab\"));",
+             "<xyz> xyzxyz xyz! 7"},
+        });
+    const std::string basic = "Public Sub show(ByRef s As String)\nwrite(s)\nEnd Sub\n";
+    const std::string c = "void show(string& s); void start() { lamp.name = \"lamp\"; show(lamp.name); }";
+    EXPECT_EQ(ProgramMachine(16, 16).runMixed({{Language::c, c}, {Language::basic, basic}}), "lamp");
+}
+
 TEST(GeneratedCode, ABasicFunctionDoesNotSeeItsOwnResult) {
     const std::string basic =
         "Public Dim total As Word\n"

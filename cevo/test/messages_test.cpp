@@ -90,6 +90,8 @@ TEST_F(Messages, Declarators) {
         {"int a[0x40000000];", "1003: integer constant is too big"},
         {"char a[4000000000];", "1003: integer constant is too big"},
         {"struct S a[2];", "1327: incomplete type 'struct S'"},
+        {"string s[8000000];", "1003: integer constant is too big"},
+        {"struct S { string<1> s[200][300]; }; void f(struct S s);", "1003: integer constant is too big"},
         {"int (*f)(int);", "1321: function pointers are not supported"},
         {"void g(int (*f)(int));", "1321: function pointers are not supported"},
         {"void g(int f(int));", "1321: function pointers are not supported"},
@@ -132,8 +134,29 @@ TEST_F(Messages, StructuresAndEnumerations) {
         {"#pragma pack(4)\nstruct S { char c; long l; }; S __basic a[2];", "1206: type 'struct S' cannot be used here",
          2},
         {"struct __basic B { int x : 3; };", "1206: type 'int:3' cannot be used here"},
-        {"union U { int __basic a[2]; };", "1203: invalid union member type: 'int[2]' is not a POD-type"},
+        {"union U { int __basic a[2]; };", "1203: invalid union member type: '__basic int[2]' is not a POD-type"},
     });
+}
+
+TEST_F(Messages, Duplicates) {
+    expectAll({
+        {"enum Motor { OFF, ON };\nenum Led { ON,\n OFF };", "1277: 'ON': identifier redefinition", 2},
+        {"int count = 5; enum { count };", "1277: 'count': identifier redefinition"},
+        {"typedef int T; enum { T };", "1277: 'T': identifier redefinition"},
+        {"enum { A,\nA };", "1277: 'A': identifier redefinition", 2},
+        {"void f(int a) { enum { a }; }", "1277: 'a': identifier redefinition"},
+        {"struct S { int a; long a; };", "1250: duplicate member 'a'"},
+        {"struct S { int a : 3, a : 2; };", "1250: duplicate member 'a'"},
+        {"struct S { int a; union { int b; char a; }; };", "1250: duplicate member 'a'"},
+        {"struct S { union { int b; char a; }; int a; };", "1250: duplicate member 'a'"},
+        {"int f(int a,\n int a) { return a; }", "1282: 'a' is already defined", 2},
+        {"property p { int get(); long get(); }", "1277: 'get': identifier redefinition"},
+    });
+    EXPECT_EQ(
+        compile("enum Motor { OFF, ON }; enum Led { ON = 1, OFF = 0 }; enum Side { write, val }; enum { Side = 5 };"
+                "struct S { int; int; struct { int a; } x, y; }; void f(int, int); void g() { enum { ON = 7 }; }",
+                {"-pp.kph"}),
+        "0 ");
 }
 
 TEST_F(Messages, Initialisers) {
@@ -164,7 +187,7 @@ TEST_F(Messages, Functions) {
         {"int h(int a) { return; }", "1238: invalid return"},
         {"void f() { }\nvoid f() { }", "1281: function 'f' already has a body", 2},
         {"void f() { void g() { } }", "1279: 'g': local function definitions are illegal"},
-        {"void f() { x: ; } void g() { goto x; }", "1324: undefined label 'x'"},
+        {"void f() { x: ; } void g() {\ngoto x;\ngoto x; }\n\n", "1324: undefined label 'x'", 2},
         {"void f(int a) { int a; }", "1282: 'a' is already defined"},
         {"void f() { extern int a; int a; }", "1277: 'a': identifier redefinition"},
         {"void f() {\n", "1263: unexpected end of file", 2},
@@ -216,6 +239,18 @@ TEST_F(Messages, Expressions) {
         {"a = s.x;", "1328: member 'x' not found"},
         {"a = *t;", "1328: invalid operator for this type"},
         {"a = p - t;", "1328: invalid operator for these types"},
+        {"void* q; q += 2;", "1328: invalid operator for these types"},
+        {"void* q; q++;", "1328: invalid operator for these types"},
+        {"struct Unknown* q; q = q - 1;", "1328: invalid operator for these types"},
+        {"struct Unknown* q; &q[1];", "1328: invalid operator for these types"},
+        {"struct Unknown *q, *r; *q = *r;", "1327: incomplete type 'struct Unknown'"},
+        {"struct Unknown* q; string u = *q;", "1327: incomplete type 'struct Unknown'"},
+        {"struct Unknown* q; two(1, a ? *q : *q);", "1327: incomplete type 'struct Unknown'"},
+        {"struct { int b : 4; } u; p = &u.b;", "1328: cannot take an address of a bit field"},
+        {"struct B { enum { A } b : 4; } *q; &q->b;", "1328: cannot take an address of a bit field"},
+        {"unsigned char u[4]; string v = \"a\" + u;", "1328: invalid operator for these types"},
+        {"void row(unsigned char __basic (&r)[4]); unsigned char u[4]; row(u);",
+         "1229: cannot cast from 'unsigned char[4]' to '__basic unsigned char[4]&'"},
         {"a = 1 + T;", "1273: 'T': illegal use of this type as an expression"},
         {"a = sizeof(struct Unknown);", "1327: incomplete type 'struct Unknown'"},
         {"(int&)a;", "1261: reference variables not supported yet"},
@@ -274,7 +309,7 @@ TEST_F(Messages, Pages) {
     write("narrow.kph", "Syscall(1) !gotohtml(place As Word)\nSyscall(2) !finalgotohtml(place As Word)\n");
     expectAll(
         {
-            {"a<? goto x; ?>b", "1324: undefined label 'x'"},
+            {"a<? goto x; ?>b\n<? int i; ?>", "1324: undefined label 'x'"},
             {"a\n<? if (1) { ?>b", "1263: unexpected end of file", 2},
             {"<? void f() { } ?>", "1279: 'f': local function definitions are illegal"},
             {repeated("x", 65531) + "<? int i; ?>b", "1003: integer constant is too big"},

@@ -40,43 +40,21 @@ bool CDirectiveLine::GetPos(TSrcPos& pos) {
 
 bool CConditionLine::Tokenize() {
     const TToken token = line_.GetToken();
-    if (token.code == tokenDefined) return ParseDefined();
+    if (token.code == tokenDefined) return macros_.EvaluateDefined(queue_, line_) || Fail(macros_.GetFailure());
     if (token.code != tokenIdentifier) return MoveToken(line_, queue_).code != tokenFailure;
 
     const size_t count = queue_.GetCount();
     if (const CMacro* macro = macros_.MacroOf(token)) {
-        if (!macros_.ExpandUse(queue_, *macro, line_)) return Fail(macros_.GetFailure());
+        if (!macros_.ExpandUse(queue_, *macro, line_, true)) return Fail(macros_.GetFailure());
     } else {
         if (!token.isExpanded) macros_.IsDefined(token.text);
         line_.NextToken();
     }
-    if (queue_.GetCount() == count) AppendInteger(token, 0);
+    if (queue_.GetCount() > count) return true;
+    TToken& zero = AppendMadeUp(queue_, tokenInteger);
+    zero.pos = token.pos;
+    zero.length = token.length;
     return true;
-}
-
-// "defined X" or "defined(X)"
-bool CConditionLine::ParseDefined() {
-    line_.NextToken();
-    const bool parenthesized = line_.GetToken().code == '(';
-    if (parenthesized) line_.NextToken();
-    if (!Take(tokenIdentifier)) return false;
-    const TToken name = line_.GetCurrentToken();
-    if (parenthesized && !Take(')')) return false;
-    AppendInteger(name, macros_.IsDefined(name.text));
-    return true;
-}
-
-bool CConditionLine::Take(int code) {
-    if (line_.GetToken().code != code) return ReportExpectedError(code, &line_.GetToken());
-    line_.NextToken();
-    return true;
-}
-
-void CConditionLine::AppendInteger(const TToken& at, int32_t value) {
-    TToken& token = AppendMadeUp(queue_, tokenInteger);
-    token.integer = value;
-    token.pos = at.pos;
-    token.length = at.length;
 }
 
 namespace {

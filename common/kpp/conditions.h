@@ -35,10 +35,6 @@ protected:
     bool Tokenize() override;
 
 private:
-    bool ParseDefined();
-    bool Take(int code);
-    void AppendInteger(const TToken& at, int32_t value);
-
     CMacroProcessor& macros_;
     CDirectiveLine& line_;
 };

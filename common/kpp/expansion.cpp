@@ -24,6 +24,7 @@ public:
     }
 
     bool RepeatsEnclosing() const;
+    std::string_view NameOfLoop() const;
     void AppendAsWritten(TTokenList& output);
     bool GetPos(TSrcPos& pos) override {
         pos = use_.name.pos;
@@ -64,6 +65,15 @@ bool CMacroProcessor::CMacroInstance::RepeatsEnclosing() const {
     return false;
 }
 
+// It may be any macro that passes the limit. To blame is one whose text leads back to it, or else the one that was
+// used.
+std::string_view CMacroProcessor::CMacroInstance::NameOfLoop() const {
+    for (const CMacroInstance* inner = this; inner; inner = inner->enclosing)
+        for (const CMacroInstance* outer = inner->enclosing; outer; outer = outer->enclosing)
+            if (&outer->macro == &inner->macro) return inner->macro.name.GetView();
+    return use_.name.text.GetView();
+}
+
 // With "#define f(x) (n++, f(x))", the inner f is a call of the function, and stays one wherever it is read again.
 void CMacroProcessor::CMacroInstance::AppendAsWritten(TTokenList& output) {
     TToken& name = AppendMadeUp(output, tokenIdentifier);
@@ -94,7 +104,7 @@ bool CMacroProcessor::CMacroInstance::Tokenize() {
                 Concatenate(queue_.GetTail()->value, piece.GetHead()->value))
                 RecycleFirst(piece);
             queue_.InsertListTail(piece);
-            if (IsTooLarge()) return Fail(use_.name, errorMacroLoop, "%s", macro.name.GetView());
+            if (IsTooLarge()) return Fail(use_.name, errorMacroLoop, "%s", NameOfLoop());
         }
     }
     AppendSpare(queue_).code = tokenEnd;
@@ -163,9 +173,9 @@ static void placeAtUse(TToken& token, const TToken& name) {
     token.isExpanded = true;
 }
 
-bool CMacroProcessor::ExpandUse(TTokenList& output, const CMacro& macro, TParser& source) {
+bool CMacroProcessor::ExpandUse(TTokenList& output, const CMacro& macro, TParser& source, bool isInCondition) {
     TTokenList name, made;
-    TUse use{AppendCopy(name, source.GetToken())};
+    TUse use{AppendCopy(name, source.GetToken()), isInCondition};
     TUse* const outer = std::exchange(use_, &use); // a condition among the arguments has uses of its own
     const bool succeeded = ExpandMacro(made, macro, source, nullptr);
     use_ = outer;
@@ -201,7 +211,7 @@ bool CMacroProcessor::ExpandMacro(TTokenList& output, const CMacro& macro, TPars
         return Fail(use_->name, errorText, "%s", message.GetView());
     }
     CMacroInstance instance(*this, macro, chain);
-    if (use_->depth > maxDepth) return FailWithName(errorMacroLoop, macro);
+    if (use_->depth > maxDepth) return Fail(use_->name, errorMacroLoop, "%s", instance.NameOfLoop());
     if (macro.isFunctionLike && !CollectArguments(instance, source)) return false;
     if (instance.RepeatsEnclosing()) {
         instance.AppendAsWritten(output);
@@ -212,10 +222,35 @@ bool CMacroProcessor::ExpandMacro(TTokenList& output, const CMacro& macro, TPars
     return true;
 }
 
+// In a macro's text it is an ordinary name.
+static bool isDefined(const TToken& token) {
+    return token.code == tokenDefined || (token.code == tokenIdentifier && token.text == "defined");
+}
+
+// "defined X" or "defined(X)"
+bool CMacroProcessor::EvaluateDefined(TTokenList& output, TParser& source) {
+    const auto take = [&](int code) {
+        if (source.GetToken().code != code) return ReportExpectedError(code, &source.GetToken());
+        source.NextToken();
+        return true;
+    };
+    source.NextToken();
+    const bool isParenthesized = source.GetToken().code == '(' && take('(');
+    if (!take(tokenIdentifier)) return false;
+    const TToken name = source.GetCurrentToken();
+    if (isParenthesized && !take(')')) return false;
+    TToken& value = AppendMadeUp(output, tokenInteger);
+    value.integer = IsDefined(name.text);
+    value.pos = name.pos;
+    value.length = name.length;
+    return true;
+}
+
 // Moves one token of the source to the output, or what it stands for.
 bool CMacroProcessor::ExpandNext(TTokenList& output, TParser& source, const CMacroInstance* chain) {
     const TToken& token = source.GetToken(0, skipNothing);
     if (token.code == tokenFailure) return Fail(token);
+    if (use_->isInCondition && isDefined(token)) return EvaluateDefined(output, source);
     if (const CMacro* macro = MacroOf(token)) return ExpandMacro(output, *macro, source, chain);
     MoveToken(source, output).flags &= ~layoutFlags;
     return true;

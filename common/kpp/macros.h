@@ -58,7 +58,9 @@ public:
     bool GetPos(TSrcPos& pos) override;
 
     // The source's next token names the macro: takes it and its arguments, and appends what they stand for.
-    bool ExpandUse(TTokenList& output, const CMacro& macro, TParser& source);
+    bool ExpandUse(TTokenList& output, const CMacro& macro, TParser& source, bool isInCondition = false);
+    // The source's next token is "defined": takes it and the name behind it, and appends 1 or 0.
+    bool EvaluateDefined(TTokenList& output, TParser& source);
 
     TRagelParser scanner;
     std::function<orx::sl::String()> functionName; // what __FUNCTION__ gives
@@ -76,6 +78,7 @@ private:
     // What the outermost macro's name has set going.
     struct TUse {
         const TToken& name;
+        const bool isInCondition;
         int depth = 0;
         size_t tokensMade = 0;
     };

@@ -159,18 +159,20 @@ void CKvCallTac::pass(CKvModule& module, size_t index) {
 // Properties are read before any parameter is touched: a getter's variables may lie where the callee's do.
 void CKvCallTac::passArguments(CKvModule& module) {
     const auto& parameters = function.arguments;
+    std::vector<bool> isRead(parameters.size());
     for (size_t i = 0; i < parameters.size(); ++i) {
         if (!operands_[i].isProperty()) continue;
+        isRead[i] = true;
         if (isReference(*parameters[i]))
             prepareReference(module, i);
         else
             convert(module, i, operands_[i].type->modify(EKvModifyType_GetProperty));
     }
     for (size_t i = 0; i < parameters.size(); ++i) {
-        if (isReference(*parameters[i]))
-            prepareReference(module, i);
-        else
+        if (!isReference(*parameters[i]))
             module.generator.construct(*parameters[i], *parameters[i]->type);
+        else if (!isRead[i])
+            prepareReference(module, i);
     }
     for (size_t i = 0; i < parameters.size(); ++i)
         pass(module, i);

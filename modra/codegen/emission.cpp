@@ -31,7 +31,8 @@ template <> void CKvEndScopeTac::Compile(CKvModule& module, CKvBasicBlock&) {
         if (auto* variable = decl->item.as<CKvVariable>()) module.variables.free(*variable);
 }
 
-// Line records hold addresses of the code section, so the initialisation has none.
+// Line records hold addresses of the code section, so the initialisation has none. Where a line begins, a debugger may
+// have changed any variable, or have come from anywhere.
 void CKvLineInfoTac::Compile(CKvModule& module, CKvBasicBlock& block) {
     while (next && next->kind == EKvTac_LineInfo)
         block.remove(*next);
@@ -40,9 +41,13 @@ void CKvLineInfoTac::Compile(CKvModule& module, CKvBasicBlock& block) {
 
     CKvLineInfo* last = module.lines.list().last();
     if (last && last->address() == section.offset()) return last->position.moveTo(place);
-    const bool goesOn =
-        last && last->position.line() == place.line && Name(place.path, Case::ignored).matches(last->position.path());
-    if (!goesOn) module.lines.create(place, section.offset());
+    if (last && last->position.line() == place.line && Name(place.path, Case::ignored).matches(last->position.path()))
+        return;
+    if (module.generator.isDebug()) {
+        module.registers.storeResult();
+        module.registers.forgetAll();
+    }
+    module.lines.create(place, section.offset());
 }
 
 void CKvOpcodeTac::Compile(CKvModule& module, CKvBasicBlock&) {

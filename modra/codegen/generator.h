@@ -29,6 +29,7 @@ public:
     explicit CKvCodeGenMgr(Owner& owner) : Part(owner) {}
     ~CKvCodeGenMgr();
 
+    bool isDebug() const { return isDebug_; }
     CKvCodeGenSection& section() { return sectionOf(sectionNumber_); }
     CKvCodeGenSection& sectionOf(ULONG_PTR number) { return number == 1 ? init_ : code_; }
 
@@ -152,6 +153,8 @@ public:
     HRESULT get_IsEmissionLocked(VARIANT_BOOL* result) override;
     HRESULT LockEmission() override;
     HRESULT UnlockEmission() override;
+    HRESULT get_IsDebug(VARIANT_BOOL* result) override { return returnValue(variantBool(isDebug_), result); }
+    HRESULT put_IsDebug(VARIANT_BOOL value) override { return isDebug_ = value != VARIANT_FALSE, S_OK; }
 
 private:
     CKvBasicBlock& createBlock(CKvAddress& address);
@@ -194,6 +197,7 @@ private:
     ULONG_PTR sectionNumber_ = 0;
     bool hasReturn_ = false;
     bool isCompiling_ = false;
+    bool isDebug_ = false;
     uint32_t chainDepth_ = 0;
     Place errorPlace_;
 

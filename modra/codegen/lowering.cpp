@@ -8,6 +8,8 @@
 #include "modra/codegen/tac.h"
 #include "modra/codegen/temporaries.h"
 #include "modra/items/constants.h"
+#include "modra/items/function.h"
+#include "modra/items/objects.h"
 #include "modra/module/module.h"
 #include "modra/types/type.h"
 
@@ -58,12 +60,16 @@ void CKvStrCatTac::MergeFollowing(CKvBasicBlock& block) {
     if (CKvTac* move = onlyReader(EKvTac_Move); move && canJoinIn(*move->destination())) absorb(*move, block);
 }
 
+// A system call has no address, and sees no variable but its own.
+static bool runsProgram(const CKvProperty& property) { return property.getter && property.getter->address; }
+
 // The target is written before the later pieces are read: `x = "a" + x` needs its temporary, and so does whatever may
-// be x under another name.
+// be x under another name, or read it in the program's own getter.
 bool CKvStrCatTac::canJoinIn(CKvVariable& target, std::span<const Value> morePieces) const {
     if (isReference(target) || canMoveRef(*destination_->type, *target.type) == EKvCanMoveRef_None) return false;
     if (isTemporary(target) && !target.constructedIn) return true; // nothing can refer to it yet
     const auto mayBeTarget = [&](const Value& piece) {
+        if (piece.isProperty()) return runsProgram(*piece.item->as<CKvProperty>());
         const CKvVariable* variable = piece.variable();
         return variable && (isReference(*variable) || overlap(*variable, target));
     };

@@ -330,6 +330,8 @@ const Service services[] = {
      }},
     {"lamp_get() As Word", [](Firmware& call) { call.giveBack(call.device.lampLevel); }},
     {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},
+    {"lamp_name() As String", [](Firmware& call) { call.giveBack(call.device.lampName); }},
+    {"lamp_rename(ByRef name As String)", [](Firmware& call) { call.device.lampName = call.text(); }},
 };
 
 }
@@ -340,8 +342,10 @@ std::string ProgramMachine::platformHeader() {
     for (const Service& service : services)
         header += text::format("Syscall(%d) %s\n", number++, service.declaration);
     return header + text::format("Property lamp.level\nGet = Syscall(%d) As Word\nSet = Syscall(%d)(level As Word)\n"
-                                 "End Property\n",
-                                 number - 2, number - 1);
+                                 "End Property\n"
+                                 "Property lamp.name\nGet = Syscall(%d) As String\n"
+                                 "Set = Syscall(%d)(ByRef name As String)\nEnd Property\n",
+                                 number - 4, number - 3, number - 2, number - 1);
 }
 
 void ProgramMachine::addFile(const std::string& name, std::string_view text) { files::replace(folder_ / name, text); }
@@ -356,6 +360,7 @@ std::string ProgramMachine::compile(const Source& source, const std::string& obj
         programPath(isC ? "cevo" : "bevo"), name, "-pplatform.kph", "-o" + object, text::format("-c%d", codeBits),
         text::format("-a%d", dataBits)};
     command.insert(command.end(), options.begin(), options.end());
+    if (!atLine.empty()) command.push_back("-z");
     const process::Result result =
         isC && runCCompiler ? runCCompiler(command, folder_ / "") : process::run(command, folder_ / "");
     if (isC && result.exitCode == 0) askLanguageService(folder_ / name, object);
@@ -420,20 +425,28 @@ void ProgramMachine::startMachine() {
     code_ = section(MOFA_SECTION_CODE);
     machine->load(code_);
     machine->setStack(uint32_t(platform + globals), uint32_t(stack));
+    stops_.clear();
     execute(0); // the initialisation of globals
+    for (const auto& [line, act] : atLine)
+        stops_[addressOf(line)] = act;
 }
 
 // Devices with 16-bit addresses have registers of that width, and this machine's have 32 bits: before each instruction
 // the upper halves become what it takes them for.
-static pcode::Stop stepNarrow(pcode::Machine& machine, const std::vector<uint8_t>& code) {
+static void narrow(pcode::Registers& registers, uint8_t opcode) {
+    const bool isUnsigned = opcode == pcode::DIV || opcode == pcode::MOD || opcode == pcode::SHR;
+    for (uint32_t* value : {&registers.a, &registers.b})
+        *value = isUnsigned ? uint16_t(*value) : uint32_t(int16_t(*value));
+}
+
+pcode::Stop ProgramMachine::runInSteps() {
     pcode::Stop stop;
     do {
-        const uint8_t opcode = machine.registers.pc < code.size() ? code[machine.registers.pc] : 0;
-        const bool isUnsigned = opcode == pcode::DIV || opcode == pcode::MOD || opcode == pcode::SHR;
-        for (uint32_t* value : {&machine.registers.a, &machine.registers.b})
-            *value = isUnsigned ? uint16_t(*value) : uint32_t(int16_t(*value));
-        machine.change([](pcode::DebugControl& control) { control = {.debugMode = true, .runFlag = false}; });
-        stop = machine.RunPCode(false, false);
+        if (const auto here = stops_.find(machine->registers.pc); here != stops_.end()) here->second();
+        const uint32_t pc = machine->registers.pc;
+        if (dataBits == 16) narrow(machine->registers, pc < code_.size() ? code_[pc] : 0);
+        machine->change([](pcode::DebugControl& control) { control = {.debugMode = true, .runFlag = false}; });
+        stop = machine->RunPCode(false, false);
     } while (stop == pcode::Stop::Paused);
     return stop;
 }
@@ -443,7 +456,7 @@ void ProgramMachine::execute(uint32_t address) {
     machine->registers.pc = address;
     pcode::Stop stop;
     while (true) {
-        stop = dataBits == 16 ? stepNarrow(*machine, code_) : machine->RunPCode(false, true);
+        stop = dataBits == 16 || !stops_.empty() ? runInSteps() : machine->RunPCode(false, true);
         const unsigned service = machine->syscall - firstSyscall;
         if (stop != pcode::Stop::Syscall || service >= std::size(services) || !--patience) break;
         Firmware call{*this};
@@ -469,6 +482,15 @@ uint32_t ProgramMachine::addressOf(const std::string& variable) const {
     Ref<IMofaVariable> found;
     com::check(program_->FindVariableByName(-1, Bstr(variable), found.put()));
     return placeOf(found, variable);
+}
+
+uint32_t ProgramMachine::addressOf(LONG line) const {
+    for (LONG index = 0, count = com::get(*program_, &IMofaFile::get_LineInfoCount); index < count; ++index) {
+        const Ref<IMofaLineInfo> info = com::get(*program_, &IMofaFile::get_LineInfo, index);
+        if (com::get(*info, &IMofaLineInfo::get_Line) == line)
+            return uint32_t(com::get(*info, &IMofaLineInfo::get_Address));
+    }
+    throw std::runtime_error(text::format("line %d has no code", line));
 }
 
 std::string ProgramMachine::run(const std::string& source, const std::vector<std::string>& otherSources) {

@@ -5,7 +5,9 @@
 #include "system/process.h"
 #include "testing/temporary_folder.h"
 
+#include <functional>
 #include <initializer_list>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -19,7 +21,8 @@ struct Source {
 
 // A device that runs what the compilers make. Its firmware is what they themselves call, and:
 //
-//     write(ByRef text As String)    Event(1) start()    Event(2) tick()    Property lamp.level (a Word)
+//     write(ByRef text As String)    Event(1) start()    Event(2) tick()
+//     Property lamp.level (a Word)       Property lamp.name (a String)
 class ProgramMachine {
 public:
     // The language is that of the sources that don't say theirs.
@@ -30,6 +33,10 @@ public:
     static inline process::Result (*runCCompiler)(const std::vector<std::string>& command, const std::string& folder);
 
     void addFile(const std::string& name, std::string_view text); // for the sources to include
+
+    // What a debugger does each time that a line of the program begins. It may change memory and registers. With this,
+    // programs are compiled for debugging.
+    std::map<LONG, std::function<void()>> atLine;
 
     // Compiles and links a program, runs its initialisation and "Sub start()", and gives what it printed, separated by
     // blanks; or what the compiler, the linker or the machine have against it.
@@ -46,6 +53,8 @@ public:
     std::string call(const std::string& function);
     // Where a global variable lies in `machine->memory`.
     uint32_t addressOf(const std::string& variable) const;
+    // Where the code of a line begins. Lines count from 1.
+    uint32_t addressOf(LONG line) const;
 
     // What the firmware works on.
     const int codeBits, dataBits;
@@ -55,6 +64,7 @@ public:
     uint32_t pagePosition = 0;
     bool isPage = false;
     uint16_t lampLevel = 0;
+    std::string lampName;
 
 private:
     bool build(const std::vector<Source>& sources, const std::vector<std::string>& options);
@@ -64,11 +74,13 @@ private:
     std::vector<uint8_t> section(MOFA_SECTIONS number) const;
     void startMachine();
     void execute(uint32_t address);
+    pcode::Stop runInSteps();
 
     const Language language_;
     TemporaryFolder folder_;
     Ref<IMofaFile> program_;
     std::vector<uint8_t> code_;
+    std::map<uint32_t, std::function<void()>> stops_; // by their code addresses
 };
 
 // Runs the statements as "Sub start()" behind the declarations, on a device with 16-bit addresses and on one with 24

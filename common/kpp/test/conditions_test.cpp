@@ -17,9 +17,11 @@ TEST(Conditions, AreComputedIn32BitsByTheRulesOfC) {
         "!0 == 1 && ~0 == -1 && - + -1 == 1",
         "(0 ? 1 : 0 ? 2 : 3) == 3 && (1 ? 0 ? 4 : 5 : 6) == 5",
         "defined(EMPTY) && !defined NOPE && EMPTY == 0 && TWICE(N) == 10 && !TWICE",
+        "NOT(defined NOPE) && NOT(!defined(N)) && TWICE(defined N) == 2 && HAS_N && NOT(HAS(NOPE))",
         "1 ) what follows is ignored",
     };
-    const std::string defined = "#define EMPTY\n#define N 5\n#define TWICE(a) (a + a)\n";
+    const std::string defined = "#define EMPTY\n#define N 5\n#define TWICE(a) (a + a)\n#define NOT(a) (!(a))\n"
+                                "#define HAS(a) defined(a)\n#define HAS_N defined(N)\n";
     for (const std::string& condition : holding) {
         EXPECT_EQ(preprocess(defined + "#if " + condition + "\nyes\n#else\nno\n#endif"), "yes") << condition;
         EXPECT_EQ(preprocess(defined + "#if !(" + condition + ")\nno\n#endif"), "") << condition;
@@ -58,6 +60,7 @@ TEST(Conditions, WrongOnesAreReportedAtTheirLine) {
         {"#if 1 ? 2", "e.kc(1) : error C1002: expected ':' before 'EOF'"},
         {"#if defined(5)", "e.kc(1) : error C1002: expected 'identifier' before 'integer'"},
         {"#if defined(X", "e.kc(1) : error C1002: expected ')' before 'EOF'"},
+        {"#define F(a) a\n#if F(defined)", "e.kc(2) : error C1002: expected 'identifier' before ')'"},
         {"#if 4294967296", "e.kc(1) : error C1003: integer constant is too big"},
         {"#if\n1", "e.kc(1) : error C1112: invalid expression"},
         {"#if 0\n#elif 1 +\n1", "e.kc(2) : error C1112: invalid expression"},

@@ -88,6 +88,8 @@ TEST(Macros, ExpansionHasLimits) {
                 loop);
     EXPECT_EQ(preprocess("#define f(a) a\n" + nested(256)), "1");
     EXPECT_EQ(preprocess("#define f(a) a\n" + nested(257)), loop);
+    EXPECT_EQ(preprocess("#define N 2\n#define f(a) f(a + N)\nf(1)"),
+              "e.kc(3) : error C1102: macro loop detected with macro name 'f'");
 }
 
 TEST(Macros, TheirTokensStandWhereTheyAreUsed) {

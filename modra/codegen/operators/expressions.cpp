@@ -71,6 +71,8 @@ Value CKvOperatorMgr::apply(EKvUnOp kind, const Value& operand) const {
     if (kind == EKvUnOp_Indir && isConstantOf(EKvType_Pointer, operand)) return apply(kind, generator.placeOf(operand));
     if (isKnown(operand)) return fold(kind, operand.constant);
 
+    if (kind == EKvUnOp_Addr && operand.variable() && isBitField(*operand.variable()))
+        ThrowError(errors::invalidOperation, "cannot take an address of a bit field");
     CKvTypeRoot& type = operandType(operand.type);
     UnaryOperator* op = operators_.select(kind, type);
     if (!op) refuseType();
@@ -100,18 +102,19 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
     if (op && kind == EKvBinOp_Add && needsPlace(kind, right, left)) return apply(kind, right, left);
     if (isKnown(left) && isKnown(right)) return fold(kind, left.constant, right.constant);
 
+    if (op == &operators_.concatenation()) {
+        CKvVariable& joined = createTemporary(operators_.concatenation().resultTypeOf(left, right));
+        generator.createStrCat(joined, left, right);
+        return joined;
+    }
     CKvTypeRoot& type = orRefuse(op).resultType(leftType, rightType);
     const bool swaps = isKnown(left) && op->isCommutative();
     const Value &first = swaps ? right : left, &second = swaps ? left : right;
     if (std::optional<Value> same = shortcut(kind, first, second, type)) return std::move(*same);
 
     CKvVariable& result = createTemporary(type);
-    if (op == &operators_.concatenation()) {
-        generator.createStrCat(result, first, second);
-    } else {
-        const Operands operands(*this, first, second);
-        generator.createBinOp(*op, result, *operands.left, *operands.right);
-    }
+    const Operands operands(*this, first, second);
+    generator.createBinOp(*op, result, *operands.left, *operands.right);
     return result;
 }
 

@@ -17,7 +17,7 @@ public:
     BinaryOperator* select(EKvBinOp kind, const CKvTypeRoot& left, const CKvTypeRoot& right);
     RelationalOperator* select(EKvRelOp kind, const CKvTypeRoot& left, const CKvTypeRoot& right);
 
-    const BinaryOperator& concatenation() const { return join_; }
+    const CKvAddOperator_str& concatenation() const { return join_; }
 
 private:
     // The arrays are in the order of the operations' numbers.

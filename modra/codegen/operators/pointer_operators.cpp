@@ -24,15 +24,15 @@ CKvPointerType& asPointer(CKvTypeRoot* type) {
     return *type->modify(EKvModifyType_Operator | EKvModifyType_ArrayToPointer).as<CKvPointerType>();
 }
 
-Constant advance(const Constant& pointer, int64_t count) {
-    return constantAt(pointer, elementAt(asPointer(pointer.type), size_t(count)));
+// Whose elements have a size to count in, unlike those of a void* or of a pointer to an incomplete structure.
+CKvPointerType& asCounter(CKvTypeRoot* type) {
+    CKvPointerType& pointer = asPointer(type);
+    if (pointer.base.size == 0) refuseTypes();
+    return pointer;
 }
 
-// What the distance of two such pointers is counted in.
-uint32_t unitOf(CKvTypeRoot* pointer) {
-    const uint32_t size = asPointer(pointer).base.size;
-    if (size == 0) refuseTypes();
-    return size;
+Constant advance(const Constant& pointer, int64_t count) {
+    return constantAt(pointer, elementAt(asCounter(pointer.type), size_t(count)));
 }
 
 // An offset is computed as wide as an address is, with the sign of its index.
@@ -46,7 +46,6 @@ Value inAddressWidth(CKvModule& module, EKvBinOp kind, const Value& index, uint3
 
 Value scaled(CKvModule& module, const Value& index, const CKvTypeRoot& element) {
     if (element.size == 1) return index;
-    if (element.size == 0) return module.constants.intValue(0);
     return inAddressWidth(module, EKvBinOp_Mul, index, element.size);
 }
 
@@ -86,7 +85,7 @@ void CKvIndirOperator::generate(CKvVariable& target, const Value& operand) const
 }
 
 CKvTypeRoot& CKvAddOperator_ptr_i::resultType(CKvTypeRoot& left, CKvTypeRoot& right) const {
-    return asPointer(points(&left) ? &left : &right);
+    return asCounter(points(&left) ? &left : &right);
 }
 
 Constant CKvAddOperator_ptr_i::fold(const Constant& left, const Constant& right) const {
@@ -105,7 +104,7 @@ void CKvAddOperator_ptr_i::generate(CKvVariable& target, const Value& left, cons
     generator.createRegSetResult(target);
 }
 
-CKvTypeRoot& CKvSubOperator_ptr_i::resultType(CKvTypeRoot& left, CKvTypeRoot&) const { return asPointer(&left); }
+CKvTypeRoot& CKvSubOperator_ptr_i::resultType(CKvTypeRoot& left, CKvTypeRoot&) const { return asCounter(&left); }
 
 Constant CKvSubOperator_ptr_i::fold(const Constant& left, const Constant& right) const {
     return advance(left, -int64_t(toLong(right)));
@@ -123,18 +122,18 @@ void CKvSubOperator_ptr_i::generate(CKvVariable& target, const Value& left, cons
 }
 
 CKvTypeRoot& CKvSubOperator_ptr::resultType(CKvTypeRoot& left, CKvTypeRoot&) const {
-    unitOf(&left);
+    asCounter(&left);
     return module().types.simple(EKvType_Int16);
 }
 
 Constant CKvSubOperator_ptr::fold(const Constant& left, const Constant& right) const {
     const int32_t distance = int32_t(uint32_t(toLong(left)) - uint32_t(toLong(right)));
-    return module().constants.intValue(int32_t(distance / int64_t(unitOf(left.type))));
+    return module().constants.intValue(int32_t(distance / int64_t(asCounter(left.type).base.size)));
 }
 
 void CKvSubOperator_ptr::generate(CKvVariable& target, const Value& left, const Value& right) const {
     CKvCodeGenMgr& generator = module().generator;
-    const Constant unit = module().constants.uintValue(unitOf(left.type));
+    const Constant unit = module().constants.uintValue(asCounter(left.type).base.size);
     generator.createRegLoad(left, EKvReg_A);
     generator.createRegLoad(right, EKvReg_B);
     generator.createOpcode(pcode::SUB);
@@ -163,7 +162,7 @@ void CKvIdxOperator_arr::generate(CKvVariable& target, const Value& left, const 
     module().generator.createOffs(target, left, offset);
 }
 
-CKvTypeRoot& CKvIdxOperator_ptr::elementType(CKvTypeRoot& indexed) const { return asPointer(&indexed).base; }
+CKvTypeRoot& CKvIdxOperator_ptr::elementType(CKvTypeRoot& indexed) const { return asCounter(&indexed).base; }
 
 void CKvIdxOperator_ptr::generate(CKvVariable& target, const Value& left, const Value& right) const {
     const Value first = module().operators.apply(EKvUnOp_Indir, left);

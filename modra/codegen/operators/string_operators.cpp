@@ -8,13 +8,23 @@
 
 namespace modra {
 
+// An array gives all of its elements, whatever they are; but a literal keeps the zero at its end.
 static size_t capacityOf(const CKvTypeRoot& type) {
     if (auto* string = type.as<CKvStringType>()) return string->maxLength;
-    if (!type.isCharArray()) throw com::ComError(E_INVALIDARG);
-    return std::max(type.as<CKvArrayType>()->elementCount, 1u) - 1;
+    if (!type.isCharArray()) refuseTypes();
+    return type.as<CKvArrayType>()->elementCount;
+}
+
+static size_t capacityOf(const Value& value) {
+    const CKvTypeRoot& type = operandType(value.type);
+    return value.isConstant() && type.isCharArray() ? charactersOf(value.constant).size() : capacityOf(type);
 }
 
 CKvTypeRoot& CKvAddOperator_str::resultType(CKvTypeRoot& left, CKvTypeRoot& right) const {
+    return module().types.stringType(std::min<size_t>(capacityOf(left) + capacityOf(right), CKvStringType::longest));
+}
+
+CKvTypeRoot& CKvAddOperator_str::resultTypeOf(const Value& left, const Value& right) const {
     return module().types.stringType(std::min<size_t>(capacityOf(left) + capacityOf(right), CKvStringType::longest));
 }
 

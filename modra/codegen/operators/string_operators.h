@@ -12,6 +12,7 @@ public:
     EKvTacStage stage() const override { return EKvTacStage_Hi; }
     bool isCommutative() const override { return false; }
     CKvTypeRoot& resultType(CKvTypeRoot& left, CKvTypeRoot& right) const override;
+    CKvTypeRoot& resultTypeOf(const Value& left, const Value& right) const;
     Constant fold(const Constant& left, const Constant& right) const override;
     void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 };
