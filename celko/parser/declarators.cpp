@@ -117,6 +117,9 @@ bool CParser::ParseParameterList(std::vector<TParameter>& parameters) {
             ParseConstantInteger();
             SkipTo({',', ')', '{'});
         }
+        const auto isNamesake = [&](const TParameter& other) { return other.name.text == declarator.name.text; };
+        if (declarator.HasName() && std::ranges::any_of(parameters, isNamesake))
+            OnError(declarator.name, "'%S' is already defined", declarator.name.text.GetView());
         hasMore = Accept(',');
         GetToken(); // with the comments before it
         parameters.push_back({std::move(declarator.name), std::move(type), comments_.FirstIn(GetConsumedCount())});

@@ -80,8 +80,20 @@ bool CParser::ParseEnumerators(IKvEnumType& type) {
     return true;
 }
 
+// Two enumerations may share an enumerator of one value, and a tag its name with one.
+bool CParser::IsTaken(const TToken& name, int64_t value) {
+    const Ref<IKvSrcItem> found = FindItem(name, false);
+    if (!found || !IsOwn(*found)) return false;
+    if (const auto constant = found.as<IKvConstItem>())
+        return !com::call(*operatorMgr, &IKvOperatorMgr::IsEqual, com::get(*constant, &IKvConstItem::get_Value).get(),
+                          IntegerConstant(*constMgr, value).get());
+    const auto type = KindOf(*found) == EKvSrcItem_Type ? TypeOf(*found).as<IKvNamedType>() : nullptr;
+    return !type || itemOf(*type) != found;
+}
+
 // The model takes every value for a signed one.
 void CParser::AddEnumerator(IKvEnumType& type, const TToken& name, int64_t value) {
+    if (IsTaken(name, value)) OnError(name, "'%S': identifier redefinition", name.text.GetView());
     const auto member = com::call(type, &IKvEnumType::AddMember, NameOf(name), LONG(value));
     const auto item = com::get(*member, &IKvEnumMember::get_SrcItem).as<IKvConstItem>();
     if (value > INT32_MAX) com::check(item->put_Value(IntegerConstant(*constMgr, value).get()));
@@ -133,6 +145,8 @@ bool CParser::ParseStructMember(IKvStructType& type, StructLayout& layout) {
 // A bit field that the compiler would refuse is an ordinary member.
 void CParser::AddStructMember(IKvStructType& type, StructLayout& layout, const CDeclarator& declarator) {
     if (!declarator.HasName() && declarator.type.get() == &type) return; // it can't adopt its own members
+    if (declarator.HasName() && com::call(type, &IKvStructType::FindMember, NameOf(declarator.name).get()))
+        OnError(declarator.name, "duplicate member '%S'", declarator.name.text.GetView());
     const std::optional<int64_t> width = Accept(':') ? ParseConstantInteger() : std::nullopt;
     const Ref<IKvStructMember> member =
         width && CheckBitField(*declarator.type, *width) == BitFieldFault::none

@@ -50,8 +50,11 @@ TOperand CEvaluator::Apply(EKvBinOp operation, const TOperand& left, const TOper
         SUCCEEDED(operators_->ConstBinaryOperator(operation, left.constant.get(), right.constant.get(), folded.put())))
         return TOperand::Of(folded);
     TOperand result;
-    if (left.type && right.type)
-        operators_->GetBinaryOperatorType(operation, left.type.get(), right.type.get(), result.type.put());
+    if (!left.type || !right.type) return result;
+    const auto typeOf = [&](const TOperand& operand) { // a literal joins without the zero at its end
+        return operation == EKvBinOp_Add ? BranchType(*types_, *operand.type, bool(operand.constant)) : operand.type;
+    };
+    operators_->GetBinaryOperatorType(operation, typeOf(left).get(), typeOf(right).get(), result.type.put());
     return result;
 }
 

@@ -123,6 +123,7 @@ private:
     Ref<IKvNamedType> MentionNamedType(IKvSrcItem& item, const TToken& tag);
     TType ParseEnumSpecifier();
     bool ParseEnumerators(IKvEnumType& type);
+    bool IsTaken(const TToken& name, int64_t value);
     void AddEnumerator(IKvEnumType& type, const TToken& name, int64_t value);
     TType ParseStructSpecifier(bool isBasic);
     bool ParseStructBody(IKvStructType& type);

@@ -60,6 +60,10 @@ TEST(Declarations, ThatFailAreMarkedOrPassedOverAndTheNextOneCounts) {
         {"int a = \"open", "int a; ! 0:8+5"},
         {"void f() { g(\"open", "void f(); ! 0:11+1 0:13+5"},
         {"#line\nint a;", "int a; ! 1:0+3"},
+        {"enum { A, B = 0, A = 0, B }; enum T { T };",
+         "enum <unnamed>; A = 0 B = 0 A = 0 B = 1 enum T; T = 0 ! 0:24+1"},
+        {"struct { int a; union { int b; }; long a, b; };", "struct <unnamed>; union <unnamed>; ! 0:39+1 0:42+1"},
+        {"int f(int a, int a);", "int f(int a, int a); ! 0:17+1"},
         {"#line 20:5\nWORD", " ! 19:4+4"},
     });
 }

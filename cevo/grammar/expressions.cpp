@@ -72,7 +72,7 @@ void CCompiler::Assign(const Value& target, const Value& source) {
     requirePlace(*target);
     const Type type = TypeOf(target);
     CheckInitializerType(*type, source);
-    RequireComplete(*operandType(*type));
+    if (kindOf(*type) == EKvType_Reference) RequireComplete(*operandType(*type));
     if (isCondition(*source) && !isNumeric(*operandType(*type))) Settled(source);
     Move(target, source);
 }

@@ -76,7 +76,8 @@ void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
     switch (call(*moves_, &IKvMoveMgr::CanMove, &type, source.get())) {
     case EKvCanMove_Implicit:
         if (kindOf(*source) == EKvType_Void) break;
-        if (const Type from = operandType(*source); !isSame(*operandType(type), *from)) RequireComplete(*from);
+        if (kindOf(*source) == EKvType_Reference && !isSame(*operandType(type), *operandType(*source)))
+            RequireComplete(*operandType(*source));
         return;
     case EKvCanMove_Explicit: ReportTypeError(errorNoImplicitCast, type, *source);
     case EKvCanMove_OnlyIfNull:
