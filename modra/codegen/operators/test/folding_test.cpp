@@ -159,7 +159,7 @@ TEST_F(Selection, GivesTheResultTypesOfTheDialect) {
         {enumeration("sign", {-1}), EKvBinOp_Mul, pointer(int8, EKvType_Reference), "i2"},
         {property(int16, true), EKvBinOp_Add, real, "f4"},
         {string(200), EKvBinOp_Add, string(100), "?S255"},
-        {array(int8, 10), EKvBinOp_Add, array(int8, 0), "?S9"},
+        {array(int8, 10), EKvBinOp_Add, array(int8, 0), "?S10"},
         {int16, EKvBinOp_Add, array(real, 3), "?Pf4"},
         {pointer(real), EKvBinOp_Sub, pointer(real), "i2"},
         {array(real, 3, EKvType_ArrayB), EKvBinOp_Idx, byte, "?Rf4"},
