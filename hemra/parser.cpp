@@ -15,8 +15,9 @@ HRESULT CParser::Parse(EKvParse kind, BSTR path, const char* text, ULONG_PTR len
         if (kind == EKvParse_Delimiters) return CollectDelimiters(page);
 
         const std::string code = JoinCodeBlocks(page);
+        const bool isWanted = !code.empty() && (kind != EKvParse_CodeAssist || isMarkerInCode_);
         // A failure of the other parser only leaves the page without an answer.
-        if (!code.empty() && !IsCancelled()) com::guard([&] { ParseEmbedded(kind, path, code); });
+        if (isWanted && !IsCancelled()) com::guard([&] { ParseEmbedded(kind, path, code); });
     });
 }
 
@@ -34,7 +35,8 @@ void CParser::CollectDelimiters(CLexer& page) {
 }
 
 // "<p><? x = 1 ?></p>" gives "#line 1:6\r\n x = 1 \r\n". A block that isn't closed is left out.
-std::string CParser::JoinCodeBlocks(CLexer& page) const {
+std::string CParser::JoinCodeBlocks(CLexer& page) {
+    const std::pair asked(markerLine, markerColumn);
     std::string code;
     kpp::TToken open;
     while (const kpp::TToken* marker = NextMarker(page)) {
@@ -45,6 +47,8 @@ std::string CParser::JoinCodeBlocks(CLexer& page) const {
         code += text::format("#line %d:%d\r\n", open.pos.line + 1, open.pos.column + open.length + 1);
         code.append(open.end(), marker->start());
         code += "\r\n";
+        isMarkerInCode_ |= std::pair(open.pos.line, open.pos.column + open.length) <= asked &&
+                           asked <= std::pair(marker->pos.line, marker->pos.column);
     }
     return code;
 }

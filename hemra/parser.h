@@ -19,10 +19,11 @@ public:
 private:
     const kpp::TToken* NextMarker(CLexer& page) const;
     void CollectDelimiters(CLexer& page);
-    std::string JoinCodeBlocks(CLexer& page) const;
+    std::string JoinCodeBlocks(CLexer& page);
     void ParseEmbedded(EKvParse kind, BSTR path, std::string_view code);
     void TakeAnswers(IKvParser& embedded);
 
+    bool isMarkerInCode_ = false;
     struct {
         Ref<IKvQuickInfo> quickInfo;
         Ref<IKvArgumentTip> tip;

@@ -100,7 +100,7 @@ TEST(PageParser, PassesTheQuestionOnAndTakesOnlyTheAnswers) {
     page.parser->put_StartLine(5);
     page.parser->put_MarkerLine(7);
     page.parser->put_MarkerCol(9);
-    page.parse(EKvParse_CodeAssist, "<?a?>");
+    page.parse(EKvParse_CodeAssist, "\n\n\n\n\n\n\n<?a = 1234 ?>");
 
     EXPECT_EQ(com::get(*page.parser, &IKvParser::get_Language), EKvLang_HtmlC);
     EXPECT_EQ(page.browser->language, EKvLang_C);
@@ -113,9 +113,23 @@ TEST(PageParser, PassesTheQuestionOnAndTakesOnlyTheAnswers) {
     EXPECT_FALSE(com::get(*page.parser, &IKvParser::get_ErrorList));
 }
 
+TEST(PageParser, AnswersOnlyInsideABlock) {
+    const std::pair<LONG, bool> columns[] = {{0, false}, {4, false}, {5, true}, {7, true}, {9, false}, {20, false}};
+    for (const auto& [column, isInCode] : columns) {
+        Page page;
+        page.parser->put_CodeAssist(EKvCodeAssist_Snippet);
+        page.parser->put_MarkerLine(0);
+        page.parser->put_MarkerCol(column);
+        page.parse(EKvParse_CodeAssist, "<p><?ab?></p> <?");
+        EXPECT_EQ(page.embedded.code != "not parsed", isInCode) << column;
+    }
+}
+
 TEST(PageParser, FailsOnlyWithoutABrowser) {
     Page failing;
     failing.embedded.result = E_FAIL;
+    failing.parser->put_MarkerLine(0);
+    failing.parser->put_MarkerCol(2);
     EXPECT_EQ(failing.parse(EKvParse_CodeAssist, "<?a?>"), S_OK);
     EXPECT_FALSE(com::get(*failing.parser, &IKvParser::get_QuickInfo));
 

@@ -58,10 +58,10 @@ void IKvParserImpl::DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor&
     push(preprocessor, moduleMacrosName, lines);
 }
 
-void IKvParserImpl::ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr& manager) {
+void IKvParserImpl::ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr& manager, EReportedMacros which) {
     for (const auto& entry : macros.GetMacros()) {
         const kpp::CMacro& macro = entry.value;
-        if (!isOfASource(macro)) continue;
+        if (which == macrosOfSources && !isOfASource(macro)) continue;
         com::check(manager.AddMacro(Bstr(macro.GetHead().GetView()), Bstr(macro.GetBodyText().GetView())));
     }
     if (const auto context = Ref(&manager).as<IKvMacroContext>())

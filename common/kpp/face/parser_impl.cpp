@@ -74,8 +74,9 @@ void IKvParserImpl::FetchManagers() {
 
 void IKvParserImpl::EndParse(const kpp::CPreProcessor& preprocessor) {
     if (snippet && snippet->text.empty()) snippet = nullptr;
+    if (autoComplete) ReportMacros(preprocessor.macros, *macroMgr, allMacros);
     if (parseKind != EKvParse_Module) return;
-    ReportMacros(preprocessor.macros, *macroMgr);
+    ReportMacros(preprocessor.macros, *macroMgr, macrosOfSources);
     if (macroChanges_ != preprocessor.macros.GetChangeCount() || !CanBeResumed(preprocessor.macros))
         com::check(module->ClearReparsePoints(-1));
 }

@@ -61,7 +61,7 @@ public:
     // Fetches the managers, arms the marker, passes over the lines before StartLine and pushes the text. False when the
     // preprocessor refuses it. Without a module it throws E_POINTER.
     bool BeginParse(kpp::CPreProcessor& preprocessor, EKvParse kind, BSTR path, std::string_view text);
-    // Drops a snippet that has no text; a module parse reports its macros.
+    // Drops a snippet that has no text. A module parse reports its macros, and so does one that completes a word.
     void EndParse(const kpp::CPreProcessor& preprocessor);
 
     void InjectProjectDefines(kpp::CPreProcessor& preprocessor) const;
@@ -69,8 +69,10 @@ public:
     void DefineModuleMacros(kpp::CPreProcessor& preprocessor) const; // those of the module that is being filled
     static void DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor& preprocessor,
                                    std::string linesBefore = "");
-    // Only what sources and modules define: settings and the language's own macros would outlive their cause.
-    static void ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr& manager);
+    // What later parses inherit is only what sources and modules define: settings and the language's own macros would
+    // outlive their cause.
+    enum EReportedMacros { macrosOfSources, allMacros };
+    static void ReportMacros(const kpp::CMacroProcessor& macros, IKvMacroMgr& manager, EReportedMacros which);
 
     // Code assistance may begin at the line, with the macros that the module's text ends with. The count is the macros'
     // GetChangeCount there: when they change again, the point is dropped.

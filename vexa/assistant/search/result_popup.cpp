@@ -1,6 +1,7 @@
 #include "vexa/assistant/search/result_popup.h"
 
 #include "common/look/qt_text.h"
+#include "common/look/typed_text.h"
 #include "vexa/assistant/search/query.h"
 #include "vexa/editor/tips/hover_tip.h"
 #include "vexa/shell/application.h"
@@ -23,8 +24,7 @@ public:
 
 private:
     void keyPressEvent(QKeyEvent* event) override {
-        const bool isTyped =
-            !event->text().isEmpty() && (event->text()[0].isPrint() || event->key() == Qt::Key_Backspace);
+        const bool isTyped = isPrintable(event->text()) || event->key() == Qt::Key_Backspace;
         if (!isTyped && event->key() != Qt::Key_Left) return QMenu::keyPressEvent(event);
         close();
         if (isTyped) QApplication::sendEvent(&box_, event);

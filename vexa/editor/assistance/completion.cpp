@@ -30,7 +30,8 @@ void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
     if (kind_ == EKvAutoComplete_Word) start_ = wordStart(start_); // that answer is for the caret
     if (!isWanted(flags) || !isCaretInWord()) return;
 
-    CompletionList list(entriesFor(*answer, *editor_.language()));
+    const EKvLang language = editor_.language()->kind;
+    CompletionList list(entriesFor(*answer, *editor_.language()), language, otherWordsFor(*answer, language));
     if (const CompletionEntry* only = flags & ask::alwaysList ? nullptr : list.singleMatch(prefix()))
         insert(*only, true);
     else if (list.size() > 0)
@@ -82,8 +83,8 @@ void Completion::followCaret() {
 void Completion::insert(const CompletionEntry& entry, bool replacesWholeWord) {
     close();
     const TextRange word{start_, replacesWholeWord ? wordEnd() : editor_.GetCurrentPos()};
-    const bool isTypedOut = editor_.GetText(word) == entry.name;
-    const std::string text = isTypedOut ? entry.name : entry.name + std::string(parenthesesFor(entry));
+    const bool isTypedOut = isSameWord(editor_.language()->kind, editor_.GetText(word), entry.name);
+    const std::string text = entry.name + std::string(isTypedOut ? "" : parenthesesFor(entry));
     const auto moveBehind = [&] {
         const int end = word.start + int(text.size());
         editor_.MoveCaret(end + (kind_ == EKvAutoComplete_IncludeList && editor_.GetCharAt(end) == '"'));

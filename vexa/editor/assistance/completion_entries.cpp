@@ -148,4 +148,15 @@ std::vector<CompletionEntry> entriesFor(IKvAutoComplete& answer, const LanguageD
     return Collector(answer, language).collect();
 }
 
+std::vector<std::string> otherWordsFor(IKvAutoComplete& answer, EKvLang language) {
+    std::vector<std::string> words = text::split(app().languages[codeLanguageOf(language)].keywordLists.front(), ' ');
+    const Ref<IKvModule> module = com::get(answer, &IKvCodeAssist::get_Module);
+    const Ref<IKvMacroMgr> macros = com::get(*module, &IKvModule::get_MacroMgr);
+    for (const Ref<IKvMacro>& macro : itemsOf(com::get(*macros, &IKvMacroMgr::get_Macros))) {
+        const std::string name = com::get(*macro, &IKvMacro::get_Name); // may have parameters: "M(a,b)"
+        words.push_back(name.substr(0, name.find('(')));
+    }
+    return words;
+}
+
 }

@@ -10,4 +10,7 @@ struct LanguageDefinition;
 
 std::vector<CompletionEntry> entriesFor(IKvAutoComplete& answer, const LanguageDefinition& language);
 
+// What else may stand there as it is: macros, and words of the language.
+std::vector<std::string> otherWordsFor(IKvAutoComplete& answer, EKvLang language);
+
 }

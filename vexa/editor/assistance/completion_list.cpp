@@ -11,7 +11,9 @@ static bool comesBefore(const CompletionEntry& first, const CompletionEntry& sec
     return !first.keepsOrder && (second.keepsOrder || text::compareNames(first.name, second.name) < 0);
 }
 
-CompletionList::CompletionList(std::vector<CompletionEntry> entries) {
+CompletionList::CompletionList(std::vector<CompletionEntry> entries, EKvLang language,
+                               std::vector<std::string> otherWords)
+    : language_(language), otherWords_(std::move(otherWords)) {
     std::unordered_set<std::string> names;
     for (CompletionEntry& entry : entries)
         if (names.insert(entry.name).second) entries_.push_back(std::move(entry));
@@ -35,15 +37,28 @@ std::optional<int> CompletionList::filter(std::string_view prefix) {
     std::vector<size_t> found = matches(prefix);
     if (found.empty()) return {};
     visible_ = std::move(found);
-    if (prefix.empty()) return {};
-    for (int row = 0; row < size(); ++row)
-        if ((*this)[row].name.starts_with(prefix)) return row;
-    return 0;
+    return prefix.empty() ? std::nullopt : rowToSelect(prefix);
+}
+
+std::optional<int> CompletionList::rowToSelect(std::string_view prefix) const {
+    const auto firstRow = [this](auto suits) -> std::optional<int> {
+        const auto found = std::ranges::find_if(visible_, [&](size_t index) { return suits(entries_[index].name); });
+        return found == visible_.end() ? std::nullopt : std::optional(int(found - visible_.begin()));
+    };
+    if (const auto same = firstRow([&](std::string_view name) { return name == prefix; })) return same;
+    if (const auto same = firstRow([&](std::string_view name) { return isSameWord(language_, name, prefix); }))
+        return same;
+    if (isOtherWord(prefix)) return {};
+    return firstRow([&](std::string_view name) { return name.starts_with(prefix); }).value_or(0);
+}
+
+bool CompletionList::isOtherWord(std::string_view word) const {
+    return std::ranges::any_of(otherWords_, [&](std::string_view other) { return isSameWord(language_, other, word); });
 }
 
 const CompletionEntry* CompletionList::singleMatch(std::string_view prefix) const {
     const std::vector<size_t> found = matches(prefix);
-    return !prefix.empty() && found.size() == 1 ? &entries_[found[0]] : nullptr;
+    return !prefix.empty() && found.size() == 1 && !isOtherWord(prefix) ? &entries_[found[0]] : nullptr;
 }
 
 }

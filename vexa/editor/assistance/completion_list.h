@@ -1,7 +1,7 @@
 #pragma once
 // The names that are offered at the caret, narrowed down by what has been typed.
 
-#include "interfaces/modra.h"
+#include "vexa/core/text_kinds.h"
 #include "vexa/editor/items/images.h"
 
 #include <optional>
@@ -19,20 +19,26 @@ struct CompletionEntry {
 
 class CompletionList {
 public:
-    // Of two with the same name the first stays.
-    explicit CompletionList(std::vector<CompletionEntry> entries = {});
+    // Of two entries with the same name the first stays. The other words have no rows, but mean something too.
+    explicit CompletionList(std::vector<CompletionEntry> entries = {}, EKvLang language = EKvLang_C,
+                            std::vector<std::string> otherWords = {});
 
     int size() const { return int(visible_.size()); }
     const CompletionEntry& operator[](int row) const { return entries_[visible_[size_t(row)]]; }
     bool endsLeadingGroup(int row) const;
 
-    // Gives the row to select. A prefix that no name begins with leaves the rows as they are.
+    // Gives the row to select: a word that is typed out is never given up for a longer one. A prefix that no name
+    // begins with leaves the rows as they are.
     std::optional<int> filter(std::string_view prefix);
     const CompletionEntry* singleMatch(std::string_view prefix) const;
 
 private:
     std::vector<size_t> matches(std::string_view prefix) const;
+    std::optional<int> rowToSelect(std::string_view prefix) const;
+    bool isOtherWord(std::string_view word) const;
 
+    EKvLang language_;
+    std::vector<std::string> otherWords_;
     std::vector<CompletionEntry> entries_; // in the order in which they are shown
     std::vector<size_t> visible_;
 };

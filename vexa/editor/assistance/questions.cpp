@@ -1,10 +1,33 @@
 #include "vexa/editor/assistance/questions.h"
 
 #include "system/calls.h"
+#include "system/object.h"
 #include "system/text.h"
+#include "vexa/core/scope_exit.h"
+#include "vexa/editor/text/indentation.h"
 #include "vexa/shell/application.h"
 
 namespace vexa {
+
+namespace {
+
+// Gives a text once, and then what another reader does.
+class EvenReader : public com::Object<IKvReader> {
+public:
+    EvenReader(std::string text, Ref<IKvReader> next) : text_(std::move(text)), next_(std::move(next)) {}
+
+    HRESULT Read(IKvBuffer* buffer) override {
+        if (!buffer) return com::fail(E_POINTER);
+        const std::optional<std::string> text = std::exchange(text_, std::nullopt);
+        return text ? buffer->Write(text->data(), text->size()) : next_->Read(buffer);
+    }
+
+private:
+    std::optional<std::string> text_;
+    const Ref<IKvReader> next_;
+};
+
+}
 
 constexpr int flagBits = 3;
 
@@ -91,10 +114,20 @@ Ref<IKvQuickInfo> Questions::quickInfoAt(int position) {
     return known_->answer;
 }
 
+// Which end belongs to a block the parser tells by their columns, and a tab is one. So this question, which reads the
+// text first of all, gets it with an indentation of blanks.
 Ref<IKvSnippet> Questions::snippetAt(int position) const {
     const Ref<IKvBrowserFile> source = file();
-    const auto [line, column] = lineAndColumnOf(position);
-    return source ? com::call(*source, &IKvBrowserFile::GetSnippet, line, column) : nullptr;
+    if (!source) return nullptr;
+    const int line = editor_.LineFromPosition(position);
+    const int column = editor_.GetLineIndentation(line) + position - editor_.GetLineIndentPosition(line);
+
+    const Ref<IKvReader> reader = com::get(*source, &IKvBrowserFile::get_Reader);
+    const auto evenReader =
+        com::make<EvenReader>(withBlankIndentation(editor_.textView(), editor_.GetTabWidth()), reader);
+    com::check(source->put_Reader(evenReader.get()));
+    const ScopeExit readAsBefore([&] { source->put_Reader(reader.get()); });
+    return com::call(*source, &IKvBrowserFile::GetSnippet, line, column);
 }
 
 std::pair<int, int> Questions::lineAndColumnOf(int position) const {

@@ -32,7 +32,7 @@ public:
 
     // These two wait.
     Ref<IKvQuickInfo> quickInfoAt(int position);
-    Ref<IKvSnippet> snippetAt(int position) const;
+    Ref<IKvSnippet> snippetAt(int position) const; // behind the indentation of its line
 
     int startOf(IKvCodeAssist& answer) const;
     TextRange rangeOf(IKvQuickInfo& answer) const;

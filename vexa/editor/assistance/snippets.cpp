@@ -2,11 +2,11 @@
 
 namespace vexa {
 
-Snippet expandSnippet(std::string_view pattern, std::string_view lineEnd, int tabs) {
+Snippet expandSnippet(std::string_view pattern, std::string_view lineEnd, std::string_view indentation) {
     Snippet snippet{.text = {}, .caret = -1};
     for (size_t index = 0; index < pattern.size(); ++index) {
         if (pattern[index] == '\n') {
-            snippet.text.append(lineEnd).append(size_t(tabs), '\t');
+            snippet.text.append(lineEnd).append(indentation);
         } else if (pattern[index] == '@') {
             snippet.caret = int(snippet.text.size());
             if (pattern.substr(index, 2) == "@@") snippet.opensCompletion = true, ++index;

@@ -12,6 +12,6 @@ struct Snippet {
 };
 
 // "()\n\t@\nend sub": the caret goes to "@", and at "@@" completion opens too.
-Snippet expandSnippet(std::string_view pattern, std::string_view lineEnd, int tabs);
+Snippet expandSnippet(std::string_view pattern, std::string_view lineEnd, std::string_view indentation);
 
 }

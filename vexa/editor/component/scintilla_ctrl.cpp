@@ -158,6 +158,12 @@ void CScintillaCtrl::keyPressEvent(QKeyEvent* event) {
         if (isZoomAllowed_) send(key == Qt::Key_Plus ? SCI_ZOOMIN : SCI_ZOOMOUT);
         return;
     }
+    // The component takes a character beyond U+FFFF only from an input method.
+    if (!event->text().isEmpty() && event->text().front().isSurrogate()) {
+        QInputMethodEvent composed;
+        composed.setCommitString(event->text());
+        return QsciScintillaBase::inputMethodEvent(&composed);
+    }
     QsciScintillaBase::keyPressEvent(event);
     if (key != Qt::Key_Insert) return;
     isOvertyping = send(SCI_GETOVERTYPE);

@@ -38,6 +38,17 @@ void CSourceEditCtrlBase::styleUpTo(int position) {
     if (lexer_) lexer_->styleUpTo(position);
 }
 
+TextKind CSourceEditCtrlBase::kindOfCharacterAt(int position) {
+    if (!language_) return TextKind::markup;
+    styleUpTo(position + 1);
+    return textKindOf(language_->kind, GetStyleAt(position));
+}
+
+bool CSourceEditCtrlBase::isInComment(int position) {
+    const TextKind kind = kindOfCharacterAt(position);
+    return kind == TextKind::lineComment || kind == TextKind::blockComment;
+}
+
 void CSourceEditCtrlBase::applyStyles() {
     setStyleFont(STYLE_DEFAULT, isEmbedded() ? font() : editorFont());
     send(SCI_STYLESETBACK, STYLE_DEFAULT, paper());

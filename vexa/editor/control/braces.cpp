@@ -1,6 +1,5 @@
 #include "vexa/editor/control/braces.h"
 
-#include "interfaces/colra.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/control/view_settings.h"
 
@@ -35,7 +34,7 @@ bool Braces::typeOver(char character) {
     forgetPairsLeft();
     const int caret = editor_.GetCurrentPos();
     if (pairs_.empty() || pairs_.back().closer != caret || editor_.GetCharAt(caret) != character ||
-        editor_.hasSelection())
+        editor_.hasSelection() || literalAround(caret).isEscaping)
         return false;
     editor_.MoveCaret(caret + 1);
     forgetPairsLeft();
@@ -45,7 +44,8 @@ bool Braces::typeOver(char character) {
 void Braces::complete(char character) {
     if (!isOneOf(character, "\"([{") || !GetSourceViewSettings().BraceCompletion) return;
     const int position = editor_.GetCurrentPos() - 1;
-    if (editor_.GetCharAt(position) != character || isInComment(position)) return;
+    if (editor_.GetCharAt(position) != character || editor_.isInComment(position) || literalAround(position).quote)
+        return;
     if (character == '"') return completeQuote(position);
 
     const char next = editor_.GetCharAt(position + 1);
@@ -57,11 +57,34 @@ void Braces::complete(char character) {
     }
 }
 
+// Literals end with their line. Those of a page's markup go on behind the code between them.
+auto Braces::literalAround(int position) const -> OpenLiteral {
+    const bool isC = editor_.language() && codeLanguageOf(editor_.language()->kind) == EKvLang_C;
+    const bool endsInMarkup = editor_.kindOfCharacterAt(position) == TextKind::markup;
+    const int start = editor_.PositionFromLine(editor_.LineFromPosition(position));
+    const std::string text = editor_.GetText({start, position});
+    OpenLiteral inCode, inMarkup;
+    for (int at = start; at < position; ++at) {
+        const TextKind kind = editor_.kindOfCharacterAt(at);
+        if (kind == TextKind::lineComment || kind == TextKind::blockComment) continue;
+        const bool isMarkup = kind == TextKind::markup;
+        OpenLiteral& literal = isMarkup ? inMarkup : inCode;
+        const char character = text[size_t(at - start)];
+        if (literal.isEscaping)
+            literal.isEscaping = false;
+        else if (!literal.quote && isOneOf(character, isMarkup ? "\"" : isC ? "\"'" : "\"`"))
+            literal.quote = character;
+        else if (character == literal.quote)
+            literal.quote = 0;
+        else
+            literal.isEscaping = isC && !isMarkup && literal.quote && character == '\\';
+    }
+    return endsInMarkup ? inMarkup : inCode;
+}
+
 void Braces::completeQuote(int position) {
-    const std::string before = editor_.GetText({editor_.PositionFromLine(editor_.GetCurrentLine()), position});
-    const bool endsString = std::ranges::count(before, '"') % 2;
     const char next = editor_.GetCharAt(position + 1);
-    if (!endsString && (isSpace(next) || next == ')')) close(position, "\"");
+    if (isSpace(next) || next == ')') close(position, "\"");
 }
 
 // Alone on its line it becomes three lines.
@@ -100,20 +123,13 @@ void Braces::highlight() {
     const auto isBrace = [this](int position) { return isOneOf(editor_.GetCharAt(position), "()[]{}"); };
     const int caret = editor_.GetCurrentPos();
     const int brace = isBrace(caret - 1) ? caret - 1 : isBrace(caret) ? caret : none;
-    if (brace == none || isInComment(caret) || isInComment(brace)) {
+    if (brace == none || editor_.isInComment(caret) || editor_.isInComment(brace)) {
         editor_.send(Editor::SCI_BRACEHIGHLIGHT, none, none);
     } else if (const long partner = editor_.send(Editor::SCI_BRACEMATCH, brace); partner == none) {
         editor_.send(Editor::SCI_BRACEBADLIGHT, brace);
     } else {
         editor_.send(Editor::SCI_BRACEHIGHLIGHT, brace, partner);
     }
-}
-
-bool Braces::isInComment(int position) const {
-    editor_.styleUpTo(position + 1);
-    const int style = editor_.GetStyleAt(position);
-    return style == colra::c_style::lineComment || style == colra::c_style::blockComment ||
-           style == colra::basic_style::comment || style == colra::html_style::basicComment;
 }
 
 }

@@ -24,12 +24,18 @@ private:
         int opener, closer;
     };
 
+    // A literal that isn't closed yet. Its escape is a backslash that the next character belongs to.
+    struct OpenLiteral {
+        char quote = 0;
+        bool isEscaping = false;
+    };
+
+    OpenLiteral literalAround(int position) const;
     void completeQuote(int position);
     void completeBlock(int position);
     void close(int position, const std::string& closing);
     void markCloser();
     void highlight();
-    bool isInComment(int position) const;
 
     CSourceEditCtrlBase& editor_;
     std::vector<Pair> pairs_; // whose closers we have inserted; the innermost last

@@ -5,6 +5,7 @@
 // a change are taken (`changing`), and all else is done once, when the edit is over (`edited`).
 
 #include "vexa/core/languages.h"
+#include "vexa/core/text_kinds.h"
 #include "vexa/editor/component/scintilla_ctrl.h"
 #include "vexa/editor/control/braces.h"
 #include "vexa/editor/text/text_search.h"
@@ -88,6 +89,8 @@ public:
     void SetReadOnlyLook(bool isReadOnly); // and the state
     QColor paper() const;
     void styleUpTo(int position);
+    TextKind kindOfCharacterAt(int position); // markup in plain text
+    bool isInComment(int position);           // the character there
 
 protected:
     // For code assistance. A key that changes text comes here only when that is allowed; true keeps it from the editor.
@@ -143,6 +146,7 @@ private:
     bool looksReadOnly_ = false;
     size_t lineNumberDigits_ = 0;
     mutable std::string received_; // what was last pasted or dropped, with its zero bytes
+    bool isInOtherEditor_ = false; // what was last dragged
 
     uint64_t version_ = 0;
     std::optional<int> firstChange_; // of the edit that is under way

@@ -69,18 +69,19 @@ std::optional<int> CSourceEditCtrlBase::ReplaceAll(std::string_view text, std::s
     const TextSearch search(text, options);
     const auto range = [&] { return inSelection ? selection() : TextRange{0, GetLength()}; };
     if (!search.first(textView(), range())) return 0;
-    if (!CanEdit()) return {};
 
-    const TextRange before = range();
-    const std::vector<TextRange> hits = search.all(textView(), before);
-    int growth = 0;
-    for (const TextRange hit : hits) {
-        ReplaceRange({hit.start + growth, hit.end + growth}, replacement);
-        growth += int(replacement.size()) - hit.length();
-    }
-    if (inSelection) SetSel(before.start, before.end + growth);
-    finishEdit();
-    return int(hits.size());
+    std::vector<TextRange> hits;
+    const bool isReplaced = edit([&] {
+        const TextRange before = range();
+        hits = search.all(textView(), before);
+        int growth = 0;
+        for (const TextRange hit : hits) {
+            ReplaceRange({hit.start + growth, hit.end + growth}, replacement);
+            growth += int(replacement.size()) - hit.length();
+        }
+        if (inSelection) SetSel(before.start, before.end + growth);
+    });
+    return isReplaced ? std::optional(int(hits.size())) : std::nullopt;
 }
 
 void CSourceEditCtrlBase::HighlightMatches(std::string_view text) {

@@ -1,5 +1,6 @@
 // Keys, input methods and clicks. Whatever would change the text asks first, and once.
 
+#include "common/look/typed_text.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/control/scroll_bar_overlay.h"
 #include "vexa/shell/application.h"
@@ -26,8 +27,6 @@ static bool hasCommandModifier(const QKeyEvent& event) {
     return event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
-static bool isPrintable(const QKeyEvent& event) { return !event.text().isEmpty() && event.text().front().isPrint(); }
-
 static bool changesText(const QKeyEvent& event) {
     const bool withControl = event.modifiers() & Qt::ControlModifier;
     switch (event.key()) {
@@ -42,7 +41,7 @@ static bool changesText(const QKeyEvent& event) {
     case Qt::Key_U:
         if (withControl) return true;
     }
-    return isPrintable(event) && !hasCommandModifier(event);
+    return isPrintable(event.text()) && !hasCommandModifier(event);
 }
 
 // Esc is also the key of Stop.
@@ -70,7 +69,7 @@ void CSourceEditCtrlBase::keyPressEvent(QKeyEvent* event) {
         type('\n', [this] { breakLine(); });
     } else if (isCharacter && event->key() == Qt::Key_Tab) {
         type('\t', press);
-    } else if (isCharacter && isPrintable(*event)) {
+    } else if (isCharacter && isPrintable(event->text())) {
         type(event->text().toUtf8().back(), press);
     } else {
         if (event->key() == Qt::Key_Escape) HighlightMatches({});
@@ -110,9 +109,16 @@ void CSourceEditCtrlBase::type(char character, const std::function<void()>& inse
     app().attempt([&] { OnCharAdded(character); });
 }
 
-// Enter at the start of a line only moves it down.
+// Enter before a line's text only moves the line down, with its marks.
 void CSourceEditCtrlBase::breakLine() {
     const UndoGroup oneStep(*this);
+    const int caret = GetCurrentPos(), start = PositionFromLine(GetCurrentLine());
+    if (!hasSelection() && caret > start && caret == GetLineIndentPosition(GetCurrentLine()) &&
+        !isBlank(GetCurrentLine())) {
+        const std::string emptyLine = GetText({start, caret}) + std::string(lineEnd());
+        InsertText(start, emptyLine);
+        return MoveCaret(caret + int(emptyLine.size()));
+    }
     send(SCI_NEWLINE);
     const int line = GetCurrentLine();
     if (rangeOfLine(line - 1).length() == 0) return;

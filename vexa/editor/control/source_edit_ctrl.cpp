@@ -4,6 +4,7 @@
 #include "vexa/editor/assistance/snippets.h"
 #include "vexa/editor/call_tree/call_tree.h"
 #include "vexa/editor/control/view_settings.h"
+#include "vexa/editor/text/indentation.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
@@ -79,6 +80,7 @@ void CSourceEditCtrl::noteUpdate() {
 }
 
 bool CSourceEditCtrl::PreTranslateKey(QKeyEvent& event) {
+    completion_.followCaret(); // which may have moved since the last paint
     if (completion_.isOpen() && completion_.popup().PreTranslateKey(event)) return true;
     switch (event.key()) {
     case Qt::Key_Escape: {
@@ -101,18 +103,19 @@ bool CSourceEditCtrl::PreTranslateKey(QKeyEvent& event) {
 }
 
 void CSourceEditCtrl::OnCharAdded(char character) {
-    if (std::string_view("(, \t\".<=>").find(character) != std::string_view::npos)
+    if (std::string_view("(, \t\".<=>").find(character) != std::string_view::npos && !isInComment(GetCurrentPos() - 1))
         RequestCodeAssist(EKvCodeAssist_AutoComplete, ask::alwaysList);
     if (character == '(' || character == ',' || character == ')') RequestCodeAssist(EKvCodeAssist_ArgumentTip);
 }
 
 bool CSourceEditCtrl::InsertSnippet() {
-    if (!settings_.Snippets || hasSelection() || isBlank(GetCurrentLine())) return false;
-    const Ref<IKvSnippet> answer = questions_.snippetAt(GetCurrentPos());
+    const int start = GetCurrentPos(), line = GetCurrentLine();
+    if (!settings_.Snippets || hasSelection() || start <= GetLineIndentPosition(line)) return false;
+    const Ref<IKvSnippet> answer = questions_.snippetAt(start);
     if (!answer) return false;
-    const int start = questions_.startOf(*answer);
-    const Snippet snippet = expandSnippet(com::get(*answer, &IKvSnippet::get_Snippet), lineEnd(),
-                                          GetLineIndentation(LineFromPosition(start)) / GetTabWidth());
+    const std::string pattern = com::get(*answer, &IKvSnippet::get_Snippet);
+    if (isInComment(start - 1) && !mayFollowComment(pattern)) return false;
+    const Snippet snippet = expandSnippet(pattern, lineEnd(), indentationOf(GetLineIndentation(line), GetTabWidth()));
     const bool isInserted = edit([&] {
         InsertText(start, snippet.text);
         MoveCaret(start + int(snippet.text.size())); // brings the block's end into view
@@ -120,6 +123,15 @@ bool CSourceEditCtrl::InsertSnippet() {
     });
     if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete);
     return true;
+}
+
+// Behind "If a Then 'note" the block begins on the next line. But nothing is written into a comment.
+bool CSourceEditCtrl::mayFollowComment(std::string_view snippet) {
+    const int caret = GetCurrentPos();
+    const bool hasEnded = kindOfCharacterAt(caret - 1) == TextKind::lineComment
+                              ? caret == GetLineEndPosition(GetCurrentLine())
+                              : GetText({caret - 2, caret}) == "*/";
+    return hasEnded && snippet.starts_with('\n');
 }
 
 // Since the mouse last moved, the text below it may have been scrolled or changed.

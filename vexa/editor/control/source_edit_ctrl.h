@@ -31,6 +31,7 @@ private:
     void RequestCodeAssist(EKvCodeAssist kind, LONG flags = 0);
     void ShowQuickInfo(IKvQuickInfo* answer, LONG flags);
     bool InsertSnippet();
+    bool mayFollowComment(std::string_view snippet);
     void dismissAll();
     void noteUpdate();
     void hover(int position);

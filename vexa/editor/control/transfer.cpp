@@ -59,18 +59,20 @@ void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
     event->button() == Qt::MiddleButton ? void(receive(press)) : press();
 }
 
-// A drag runs inside this event. When it has moved the text to another window, the component would delete it unasked.
+// A drag runs inside this event. When another window has taken the text, the component would delete it unasked. But a
+// field only wants a copy: the text moves when another document has it.
 void CSourceEditCtrlBase::mouseMoveEvent(QMouseEvent* event) {
     if (!event->buttons() || isEmbedded()) return CScintillaCtrl::mouseMoveEvent(event);
     const TextRange dragged = selection();
     const bool isRectangle = send(SCI_SELECTIONISRECTANGLE); // which is only copied
     bool isMovedAway = false;
     const auto watching = connect(this, &QsciScintillaBase::SCN_MODIFYATTEMPTRO, [&] { isMovedAway = true; });
+    isInOtherEditor_ = false;
     SetReadOnly(true);
     CScintillaCtrl::mouseMoveEvent(event);
     SetReadOnly(looksReadOnly_);
     disconnect(watching);
-    if (isMovedAway && !isRectangle) edit([&] { DeleteRange(dragged); });
+    if (isMovedAway && isInOtherEditor_ && !isRectangle) edit([&] { DeleteRange(dragged); });
 }
 
 void CSourceEditCtrlBase::dragEnterEvent(QDragEnterEvent* event) {
@@ -86,7 +88,11 @@ void CSourceEditCtrlBase::dragMoveEvent(QDragMoveEvent* event) {
 
 void CSourceEditCtrlBase::dropEvent(QDropEvent* event) {
     const QPointer self(this);
-    if (receive([&] { CScintillaCtrl::dropEvent(event); })) return;
+    if (receive([&] { CScintillaCtrl::dropEvent(event); })) {
+        if (const auto other = dynamic_cast<CSourceEditCtrlBase*>(event->source()); other && !isEmbedded())
+            other->isInOtherEditor_ = true;
+        return;
+    }
     QDragLeaveEvent leaving;
     if (self) dragLeaveEvent(&leaving);
     event->ignore();

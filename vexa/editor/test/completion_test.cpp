@@ -36,6 +36,27 @@ TEST(CompletionList, OrdersAndNarrowsDown) {
     EXPECT_FALSE(list.singleMatch("b"));
 }
 
+TEST(CompletionList, GivesUpNoWholeWordForALongerOne) {
+    const std::vector<std::string> names = {"length", "len", "LENGTHY", "on_key"};
+    const struct {
+        EKvLang language;
+        const char *word, *selected;
+    } cases[] = {
+        {EKvLang_C, "len", "len"},        {EKvLang_C, "le", "length"},         {EKvLang_C, "lengthy", "LENGTHY"},
+        {EKvLang_C, "ON", "none"},        {EKvLang_C, "on", "on_key"},         {EKvLang_HtmlC, "ON", "none"},
+        {EKvLang_Basic, "LEN", "len"},    {EKvLang_Basic, "Length", "length"}, {EKvLang_Basic, "on", "none"},
+        {EKvLang_Basic, "on_", "on_key"},
+    };
+    for (const auto& [language, word, selected] : cases) {
+        std::vector<CompletionEntry> entries;
+        for (const std::string& name : names)
+            entries.push_back({name, CodeImage::none, nullptr, false, true});
+        CompletionList list(std::move(entries), language, {"ON"});
+        const auto row = list.filter(word);
+        EXPECT_EQ(row ? list[*row].name : "none", selected) << word;
+    }
+}
+
 TEST(Snippet, TakesIndentationLineEndsAndTheLastMark) {
     const std::pair<const char*, const char*> cases[] = {
         {"\n\t@\nend if", "\r\n\t\t|\r\n\tend if"},
@@ -44,7 +65,7 @@ TEST(Snippet, TakesIndentationLineEndsAndTheLastMark) {
         {"()", "()|"},
     };
     for (const auto& [pattern, expected] : cases) {
-        Snippet snippet = expandSnippet(pattern, "\r\n", 1);
+        Snippet snippet = expandSnippet(pattern, "\r\n", "\t");
         EXPECT_EQ(snippet.text.insert(size_t(snippet.caret), snippet.opensCompletion ? "|list" : "|"), expected);
     }
 }
@@ -106,6 +127,63 @@ TEST_F(Completing, OffersWhatThePlaceAsksFor) {
     EXPECT_EQ(awaitList(), "[tools.kbh]");
     type("\n");
     EXPECT_EQ(shown(), "Include \"tools.kbh\"|\n");
+}
+
+TEST_F(Completing, LeavesWhatWasTypedOut) {
+    open({{"main.kc", ""}, {"main.kbs", ""}});
+    const struct {
+        const char *file, *head, *keys, *after;
+    } cases[] = {
+        {"main.kc", "struct B { int length; int len; } b;\nvoid f() {\n", "b.len = 0;", "b.len = 0;"},
+        {"main.kc", "bool ok, t, f;\nvoid g() {\n", "ok = t && f;", "ok = t && f;"},
+        {"main.kc", "void f() {\n", "display.textalign = ALIGN_TOP;", "display.textalign = ALIGN_TOP;"},
+        {"main.kc", "#define ON 1\nenum mode { off } m;\nvoid on_x() {}\nvoid f() {\n", "m = ON;", "m = ON;"},
+        {"main.kc", "string s;\nvoid f() {\n", "s = str(display.width);", "s = str(display.width);"},
+        {"main.kbs", "#define quick 1\nEnum mode\nquickest\nEnd Enum\nDim m As mode\nSub s()\n", "m = Quick ",
+         "m = Quick "},
+        {"main.kbs", "Dim ok As Boolean\nSub s()\n", "ok = True ", "ok = True "},
+        {"main.kc", "enum mode { quick } m;\nvoid f() {\n", "m = // qu ", "m = // qu "},
+    };
+    for (const auto& [file, head, keys, after] : cases) {
+        show(file);
+        for (const bool waits : {false, true}) {
+            set(std::string(head) + "|\n");
+            for (const char key : std::string_view(keys)) {
+                type({&key, 1});
+                if (!waits) continue;
+                VARIANT_BOOL isIdle = VARIANT_FALSE;
+                app().browser->Wait(1000, &isIdle);
+            }
+            EXPECT_EQ(shown(), std::string(head) + after + "|\n") << waits;
+        }
+    }
+}
+
+TEST_F(Completing, EndsABlockOfCodeOnce) {
+    open({{"main.kbs", ""}, {"index.html", ""}});
+    const struct {
+        const char *file, *before, *after;
+    } cases[] = {
+        {"main.kbs", "Sub s()\n    x = 1\n\tIf x Then|\n    x = 2\nEnd Sub\n",
+         "Sub s()\n    x = 1\n\tIf x Then\n\t\t|\n\tend if\n    x = 2\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\n    If x Then|\n\tEnd If\nEnd Sub\n",
+         "Sub s()\n    If x Then\n\t|\n\tEnd If\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\n    While x|\n\t  x = 1\n\tWend\nEnd Sub\n",
+         "Sub s()\n    While x\n\t|\n\t  x = 1\n\tWend\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\n  Do|\nEnd Sub\n", "Sub s()\n  Do\n  \t|\n  loop\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\nIf x = 1 ' note|\nEnd Sub\n", "Sub s()\nIf x = 1 ' note\n|\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\nIf x Then ' note|\nEnd Sub\n", "Sub s()\nIf x Then ' note\n\t|\nend if\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\nIf x Then ' no|te\nEnd Sub\n", "Sub s()\nIf x Then ' no\n|te\nEnd Sub\n"},
+        {"index.html", "<p>\n<? If x = 1 Then ?>|\n", "<p>\n<? If x = 1 Then ?>\n|\n"},
+        {"index.html", "<p>\n<? For i = 1 To 3 ?> <b>|\n", "<p>\n<? For i = 1 To 3 ?> <b>\n|\n"},
+        {"index.html", "<p>\n<?\nIf x = 1 Then|\n?>\n", "<p>\n<?\nIf x = 1 Then\n\t|\nend if\n?>\n"},
+    };
+    for (const auto& [file, before, after] : cases) {
+        show(file);
+        set(before);
+        type("\n");
+        EXPECT_EQ(shown(), after);
+    }
 }
 
 TEST_F(Completing, AWordOfCFromItsBeginning) {

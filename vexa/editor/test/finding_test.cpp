@@ -39,8 +39,11 @@ TEST_F(Finding, ReplacesInsideARangeThatMovesWithTheText) {
     };
     for (const auto& [before, wanted, replacement, inSelection, count, after] : cases) {
         set(before);
+        const std::string original = editor().GetText();
         EXPECT_EQ(editor().ReplaceAll(wanted, replacement, {}, inSelection), count);
         EXPECT_EQ(shown(), after);
+        ide.run(Command::undo);
+        EXPECT_EQ(editor().GetText(), original);
     }
 
     using enum Editor::ReplaceStep;

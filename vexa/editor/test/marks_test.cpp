@@ -55,6 +55,17 @@ TEST_F(Marks, StayWithTheirLines) {
     }
 }
 
+TEST_F(Marks, MoveDownWithTheTextOfAnIndentedLine) {
+    open({{"main.kbs", "Sub s()\n\tx = 1\nEnd Sub\n"}});
+    markBoth(1);
+    press(Qt::Key_Home);
+    type("\n");
+    EXPECT_EQ(shown(), "Sub s()\n\t\n\t|x = 1\nEnd Sub\n");
+    expectBoth({2});
+    ide.run(Command::undo);
+    expectBoth({1});
+}
+
 TEST_F(Marks, FollowUndoAndSurviveReloadAndRestart) {
     open({{"main.kbs", lines(200)}});
     markBoth(100);

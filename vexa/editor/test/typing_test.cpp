@@ -49,6 +49,12 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"|\ta", "\n", "\n|\ta"},
         {"a\r\nb\nc|", "\n", "a\r\nb\nc\r\n|"},
         {"a\rb|", "\n", "a\rb\r|"},
+        {"  |a", "\n", "  \n  |a"},
+        {"|\n", "char c = '(';", "char c = '(';|\n"},
+        {"|\n", "char c = '\"';", "char c = '\"';|\n"},
+        {"|\n", "f(\"5\\\"\");", "f(\"5\\\"\");|\n"},
+        {"|\n", "f(\"\\\\\");", "f(\"\\\\\");|\n"},
+        {"/* don't\nwon't */ |\n", "f(\"", "/* don't\nwon't */ f(\"|\")\n"},
     };
     for (const auto& [before, keys, after] : cases) {
         set(before);
@@ -59,6 +65,33 @@ TEST_F(Typing, ClosesBracesAndIndents) {
     set("|");
     type("(");
     EXPECT_EQ(shown(), "(|");
+}
+
+TEST_F(Typing, ClosesNothingInsideALiteralOfBasicOrOfAPage) {
+    open({{"main.kbs", ""}, {"index.html", ""}});
+    const struct {
+        const char *file, *before, *keys, *after;
+    } cases[] = {
+        {"main.kbs", "|\n", "c = `(`", "c = `(`|\n"},
+        {"main.kbs", "|\n", "f(\"c:\\\", `\"`)", "f(\"c:\\\", `\"`)|\n"},
+        {"index.html", "|\n", "<p id=\"<? put(\"a\") ?>\">", "<p id=\"<? put(\"a\") ?>\">|\n"},
+        {"index.html", "don't |\n", "(", "don't (|)\n"},
+    };
+    for (const auto& [file, before, keys, after] : cases) {
+        show(file);
+        app().preferences.codeAssist(editor().language()->kind) = {false, false, false, false, false};
+        set(before);
+        type(keys);
+        EXPECT_EQ(shown(), after);
+    }
+}
+
+TEST_F(Typing, TakesCharactersOfTwoUnitsAsKeys) {
+    open({{"notes.txt", ""}});
+    QTest::sendKeyEvent(QTest::Click, &editor(), Qt::Key_unknown, QString::fromUtf8("\U0001F600"), {});
+    EXPECT_EQ(shown(), "\U0001F600|");
+    ide.run(Command::undo);
+    EXPECT_EQ(shown(), "|");
 }
 
 TEST_F(Typing, CommentsInOneStep) {

@@ -2,6 +2,7 @@
 
 #include "common/look/look.h"
 #include "common/look/qt_text.h"
+#include "common/look/typed_text.h"
 #include "system/bytes.h"
 #include "vexa/editor/component/clipboard.h"
 #include "vexa/panes/hex/hex_text.h"
@@ -296,8 +297,7 @@ void CHexEditCtrl::keyPressEvent(QKeyEvent* event) {
         return;
     else if (key == Qt::Key_Delete || key == Qt::Key_Backspace)
         edit([&] { key == Qt::Key_Delete ? buffer_.deleteForward() : buffer_.deleteBackward(); });
-    else if (!text.isEmpty() && (text[0].isPrint() || text[0].isSurrogate()) &&
-             !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
+    else if (isPrintable(text) && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
         type(text);
     else
         event->ignore();
