@@ -6,6 +6,7 @@
 #include "system/files.h"
 #include "system/text.h"
 #include "vexa/core/core.h"
+#include "vexa/core/running/line_copies.h"
 
 namespace vexa {
 
@@ -132,7 +133,7 @@ void Session::SetRegisterValue(Register which, uint32_t value) {
 void Session::SendCodeBreakpoints() {
     areBreakpointsDue_ = !isMachineKnown(state_);
     if (areBreakpointsDue_) return;
-    std::vector<ULONG> addresses(core_.breakpoints.addresses().begin(), core_.breakpoints.addresses().end());
+    std::vector<ULONG> addresses = breakpointAddresses(core_);
     if (state_ == State::running) BeginDebugCommand();
     expect(core_.target.debuggee->SetCodeBreakpoints(addresses.empty() ? nullptr : addresses.data(),
                                                      int(addresses.size())));

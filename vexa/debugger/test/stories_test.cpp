@@ -397,3 +397,31 @@ TEST_F(Debugger, OutlastsHastyStepsARebuildAndADeadDevice) {
     EXPECT_EQ(watches.value("path(0)"), "<Reading value...>");
     EXPECT_TRUE(app().commands.isEnabled(Command::removeFromWatch));
 }
+
+// Each source that includes the header has its own copy of the function and of what it counts.
+TEST_F(Debugger, StopsInEveryCopyOfAHeadersFunctionAndTellsNamesakesApart) {
+    stopIn({{"counter.kh", "static int calls;\n"
+                           "static int counted(int by) {\n"
+                           "    return calls += by;\n"
+                           "}\n"},
+            {"first.kc", "#include \"counter.kh\"\n"
+                         "static int state = 1;\n"
+                         "int first() { return state += counted(10); }\n"},
+            {"second.kc", "#include \"counter.kh\"\n"
+                          "static int state = 50;\n"
+                          "int first();\n"
+                          "void on_sys_init() {\n"
+                          "    state += first();\n"
+                          "    state += counted(20);\n"
+                          "}\n"}},
+           3);
+    EXPECT_THAT(calls.rows(), ElementsAre("counted yellow", "first", "on_sys_init"));
+    watch("state");
+    calls.doubleClick("first");
+    EXPECT_THAT(watches.value("state"), StartsWith("1 "));
+    calls.doubleClick("on_sys_init");
+    EXPECT_THAT(watches.value("state"), StartsWith("50 "));
+
+    EXPECT_EQ(lineAfter(Command::run), 3);
+    EXPECT_THAT(calls.rows(), ElementsAre("counted yellow", "on_sys_init"));
+}

@@ -4,6 +4,7 @@
 #include "system/calls.h"
 #include "system/path.h"
 #include "system/text.h"
+#include "vexa/editor/items/namesakes.h"
 
 namespace vexa {
 
@@ -37,7 +38,7 @@ bool isLeftOut(const Ref<IKvFunction>& function) { return isSyscall(*function); 
 std::optional<SourcePlace> sourcePlaceOf(IKvVariable& local) {
     const Ref<IKvScope> scope = com::get(local, &IKvVariable::get_Scope);
     const Ref<IKvFunction> built = scope ? com::get(*scope, &IKvScope::get_Function) : nullptr;
-    const auto parsed = built ? FindCodeItem(nameOf(*built)).as<IKvFunction>() : nullptr;
+    const Ref<IKvFunction> parsed = built ? parsedProcedure(*built) : nullptr;
     if (!parsed) return {};
     for (const Ref<IKvVariable>& candidate : localsOf(*parsed))
         if (text::sameName(nameOf(*candidate), nameOf(local))) return primaryPlaceOf(*candidate);
@@ -49,7 +50,8 @@ std::optional<SourcePlace> sourcePlaceOf(IKvVariable& local) {
 std::optional<SourcePlace> definitionOf(IKvSrcItem& item) {
     if (!builtModule()) return primaryPlaceOf(item);
     if (const auto local = Ref(&item).as<IKvVariable>()) return sourcePlaceOf(*local);
-    const Ref<IKvSrcItem> parsed = FindCodeItem(nameOf(item));
+    const auto procedure = Ref(&item).as<IKvFunction>();
+    const Ref<IKvFunction> parsed = procedure ? parsedProcedure(*procedure) : nullptr;
     return parsed ? primaryPlaceOf(*parsed) : std::nullopt;
 }
 
@@ -84,16 +86,18 @@ CallNode localNode(const Ref<IKvVariable>& local) {
             .note = isMarked ? unusedNote : ""};
 }
 
-Ref<IKvFunction> findProcedure(const std::string& name) {
-    if (!builtModule()) return FindCodeItem(name).as<IKvFunction>();
-    return com::call(*com::get(*builtModule(), &IKvModule::get_FunctionMgr), &IKvFunctionMgr::FindFunctionByName,
-                     Bstr(name));
+// With all its callers, which the file that declares it doesn't know.
+Ref<IKvFunction> linkedProcedure(IKvSrcItem& procedure) {
+    if (KindOf(procedure) != EKvSrcItem_Function) return nullptr;
+    if (builtModule()) return builtProcedure(*builtModule(), procedure);
+    return FindCodeItem(nameOf(procedure), isStatic(procedure) ? primaryPlaceOf(procedure) : std::nullopt)
+        .as<IKvFunction>();
 }
 
 }
 
-std::vector<CallNode> callGroupsOf(const std::string& procedure) {
-    const Ref<IKvFunction> function = findProcedure(procedure);
+std::vector<CallNode> callGroupsOf(IKvSrcItem& procedure) {
+    const Ref<IKvFunction> function = linkedProcedure(procedure);
     if (!function) return {};
     const auto group = [&](Below below, const char* title, size_t count, CodeImage image, bool isMarked = false) {
         return CallNode{below, function, {text::format(title, count)}, image, true, isMarked};

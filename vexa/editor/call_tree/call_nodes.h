@@ -25,7 +25,7 @@ struct CallNode {
     std::optional<SourcePlace> definition() const;
 };
 
-// "Called by (1)", "Calls (2)" and "Locals (0)"; none when there is no such procedure.
-std::vector<CallNode> callGroupsOf(const std::string& procedure);
+// "Called by (1)", "Calls (2)" and "Locals (0)"; none for what is no procedure, or is not in the program.
+std::vector<CallNode> callGroupsOf(IKvSrcItem& procedure);
 
 }

@@ -109,7 +109,7 @@ QWidget* CCallTree::makeCaption() {
     return caption;
 }
 
-bool CCallTree::Show(QPoint onScreen, const std::string& procedure, std::function<void()> whenHidden) {
+bool CCallTree::Show(QPoint onScreen, IKvSrcItem& procedure, std::function<void()> whenHidden) {
     const std::vector<CallNode> groups = callGroupsOf(procedure);
     if (groups.empty()) return false;
     Hide();

@@ -16,8 +16,8 @@ public:
     CCallTree();
     ~CCallTree() override;
 
-    // False when there is no such procedure. `whenHidden` is called once, when this tree goes away.
-    bool Show(QPoint onScreen, const std::string& procedure, std::function<void()> whenHidden = {});
+    // False when it is no procedure of the program. `whenHidden` is called once, when this tree goes away.
+    bool Show(QPoint onScreen, IKvSrcItem& procedure, std::function<void()> whenHidden = {});
     void Hide();
 
 private:

@@ -52,7 +52,7 @@ std::string CSourceEditCtrl::expressionAtCaret() {
 
 void CSourceEditCtrl::showCallTree(IKvSrcItem& procedure) {
     const QPoint below = PointFromPosition(GetCurrentPos()) + QPoint(5, TextHeight() + 5);
-    GetCallTree().Show(viewport()->mapToGlobal(below), nameOf(procedure));
+    GetCallTree().Show(viewport()->mapToGlobal(below), procedure);
 }
 
 Ref<IKvFunction> CSourceEditCtrl::GetScopeAtCaret() const {

@@ -3,6 +3,7 @@
 #include "common/model/lists.h"
 #include "system/calls.h"
 #include "system/text.h"
+#include "vexa/editor/items/namesakes.h"
 #include "vexa/shell/application.h"
 
 namespace vexa {
@@ -82,7 +83,7 @@ void showPlace(const SourcePlace& place) {
 void GoToDefinition(IKvSrcItem& item) {
     Ref<IKvDecl> declaration = com::get(item, &IKvSrcItem::get_PrimaryDecl);
     if (declaration && com::get(*declaration, &IKvDecl::get_Kind) != EKvDecl_Definition)
-        if (const Ref<IKvSrcItem> global = FindCodeItem(GetQualifiedName(item)))
+        if (const Ref<IKvSrcItem> global = FindCodeItem(GetQualifiedName(item)); global && !isStatic(*global))
             if (const Ref<IKvDecl> definition = com::get(*global, &IKvSrcItem::get_Definition))
                 declaration = definition;
     if (const auto place = placeOf(declaration.get())) showPlace(*place);

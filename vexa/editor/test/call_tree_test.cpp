@@ -66,6 +66,7 @@ End Sub
         }
         return text;
     }
+    static std::vector<CallNode> groupsOf(const char* name) { return callGroupsOf(*FindCodeItem(name)); }
     static QTreeWidget& tree() { return widgetNamed<QTreeWidget>(app().frame(), "Call Tree"); }
     void showTree() {
         editor().MoveCaret(positionOf("middle() '"));
@@ -81,12 +82,12 @@ End Sub
 };
 
 TEST_F(CallTree, ListsCallersCalleesAndLocals) {
-    EXPECT_EQ(outline(callGroupsOf("middle")), "Called by (2) { lonely! starter { on_sys_init } } Calls (1) { leaf } "
-                                               "Locals (2)! { spare! used } ");
-    EXPECT_EQ(outline(callGroupsOf("nobody")), "");
+    EXPECT_EQ(outline(groupsOf("middle")), "Called by (2) { lonely! starter { on_sys_init } } Calls (1) { leaf } "
+                                           "Locals (2)! { spare! used } ");
+    EXPECT_EQ(outline(groupsOf("sys")), "");
     ide.run(Command::build);
     ASSERT_TRUE(ide.waitFor(State::built));
-    const std::vector<CallNode> groups = callGroupsOf("middle");
+    const std::vector<CallNode> groups = groupsOf("middle");
     EXPECT_THAT(outline(groups), testing::AllOf(testing::HasSubstr(" starter { on_sys_init } }"),
                                                 testing::EndsWith("{ leaf } Locals (2)! { spare! used } ")));
     EXPECT_EQ(MakeBrowserLabel(groups[2].children({}).at(0).label, {.showFileNames = true}),
@@ -137,7 +138,7 @@ TEST_F(CallTree, GoesWithEscapeOrAClickOutside) {
     EXPECT_TRUE(editor().hasFocus());
 
     int hidden = 0;
-    ASSERT_TRUE(GetCallTree().Show({5000, 5000}, "middle", [&] { ++hidden; }));
+    ASSERT_TRUE(GetCallTree().Show({5000, 5000}, *FindCodeItem("middle"), [&] { ++hidden; }));
     tree().topLevelItem(0)->setExpanded(true);
     EXPECT_TRUE(app().frame().rect().contains(GetCallTree().geometry()));
     QTest::mouseClick(&app().frame().status(), Qt::LeftButton, {}, {3, 3});

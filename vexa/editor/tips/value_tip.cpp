@@ -53,6 +53,30 @@ std::string scopeNote(IKvWatchValue& value, const std::optional<SourcePlace>& ho
                : "<br><br><i>This value belongs to a global variable</i>";
 }
 
+// A file's private names are looked up in the file that is pointed at. Where the program doesn't stand there are no
+// locals, so an expression with one is about the place where it does.
+ULONG_PTR lookUpAddress(const std::string& expression, const std::optional<SourcePlace>& hovered) {
+    const auto& standing = app().executionPoint.place();
+    const ULONG_PTR usual = standing ? standing->scopeAddress() : KV_NONE;
+    const auto code = hovered ? app().database.lineFrom(hovered->path, hovered->line) : std::nullopt;
+    if (!code || (standing && standing->line && text::sameName(standing->line->path, code->path))) return usual;
+
+    const Ref<IKvDeclMgr> decls = com::get(*app().database.module(), &IKvModule::get_DeclMgr);
+    const auto isOfName = [](char c) { return std::isalnum(uint8_t(c)) || c == '_' || uint8_t(c) >= 0x80; };
+    for (auto start = expression.begin(); start != expression.end();) {
+        start = std::find_if(start, expression.end(), isOfName);
+        const auto end = std::find_if_not(start, expression.end(), isOfName);
+        const Bstr name(std::string(start, end));
+        start = end;
+        if (name.view().empty()) break;
+        const auto decl = com::call(*decls, &IKvDeclMgr::FindDeclByAddress, name.get(), code->address, VARIANT_FALSE);
+        const auto variable = decl ? com::get(*decl, &IKvDecl::get_SrcItem).as<IKvVariable>() : nullptr;
+        const Ref<IKvScope> scope = variable ? com::get(*variable, &IKvVariable::get_Scope) : nullptr;
+        if (scope && com::get(*scope, &IKvScope::get_Level)) return usual;
+    }
+    return code->address;
+}
+
 }
 
 bool liesBetween(const SourcePlace& place, const SourcePlace& begin, const SourcePlace& end) {
@@ -69,11 +93,10 @@ bool ValueTip::start(const Evaluation& evaluation) {
     cancel();
     IKvModule* database = app().database.module();
     if (!database) return false;
-    const auto& standing = app().executionPoint.place();
     try {
         const Ref<IKvWatch> watch = compileWatch(app(), evaluation.expression, evaluation.language);
         const Ref<IKvWatchValue> prepared =
-            com::call(*watch, &IKvWatch::Prepare, database, standing ? standing->scopeAddress() : KV_NONE);
+            com::call(*watch, &IKvWatch::Prepare, database, lookUpAddress(evaluation.expression, evaluation.place));
         if (!hasValueToShow(com::get(*prepared, &IKvWatchValue::get_Type))) return false;
         watch_ = watch;
         const auto sink = watchSink([this, evaluation](HRESULT result, IKvWatchValue* value) {

@@ -3,7 +3,7 @@
 #include "common/model/lists.h"
 #include "system/calls.h"
 #include "system/path.h"
-#include "vexa/editor/items/code_items.h"
+#include "vexa/editor/items/namesakes.h"
 
 #include <algorithm>
 #include <ranges>
@@ -41,11 +41,7 @@ static bool hasCallTree(IKvFunction& procedure) {
 class ProjectItems::Sorter {
 public:
     Sorter(ProjectItems& items, Folders folders, IKvModule* built)
-        : groups_(items.groups_), folders_(std::move(folders)), isBuilt_(built) {
-        if (!built) return;
-        builtProcedures_ = com::get(*built, &IKvModule::get_FunctionMgr);
-        builtGlobals_ = com::get(*com::get(*built, &IKvModule::get_ScopeMgr), &IKvScopeMgr::get_GlobalScope);
-    }
+        : groups_(items.groups_), folders_(std::move(folders)), built_(built) {}
 
     void add(IKvSrcItem& item) {
         enterFile(primaryPlaceOf(item).value_or(SourcePlace()).path);
@@ -83,11 +79,12 @@ private:
                 .group = group,
                 .label = {nameOf(item), isOfPlatform(group) ? "" : std::string(path::fileNameOf(path_))},
                 .image = isOfPlatform(group) && unused ? pale : image,
-                .isUnused = unused && group >= procedures && group <= constants};
+                .isUnused = unused && group >= procedures && group <= constants,
+                .key = isStatic(item) ? nameOf(item) + '\n' + path_ : nameOf(item)};
     }
 
     static void AddCodeItem(ItemsByName& items, ProjectItem entry) {
-        const auto [place, isNew] = items.try_emplace(entry.label.name);
+        const auto [place, isNew] = items.try_emplace(entry.key);
         if (isNew || isDefined(*entry.item)) place->second = std::move(entry);
     }
     void AddCodeItem(ProjectItem entry) {
@@ -102,16 +99,14 @@ private:
     void addConstant(IKvSrcItem& constant) {
         ProjectItem added = entry(constant, groupOf(constants, libraryConstants, platformConstants),
                                   CodeImage::constant, CodeImage::unusedConstant);
-        if (isBuilt_) added.label.memory = sizeOf(&constant);
+        if (built_) added.label.memory = sizeOf(&constant);
         AddCodeItem(std::move(added));
     }
 
     void addVariable(IKvSrcItem& variable) {
         ProjectItem added = entry(variable, groupOf(globals, libraryGlobals, globals), CodeImage::variable);
-        if (builtGlobals_)
-            if (const auto built =
-                    com::call(*builtGlobals_, &IKvScope::FindDecl, Bstr(added.label.name), VARIANT_FALSE))
-                added.label.memory = sizeOf(com::get(*built, &IKvDecl::get_SrcItem).get());
+        if (const Ref<IKvVariable> built = built_ ? builtGlobal(*built_, variable) : nullptr)
+            added.label.memory = sizeOf(built.get());
         AddCodeItem(std::move(added));
     }
 
@@ -126,10 +121,8 @@ private:
         }
         added.hasUnusedLocals = group != libraryProcedures && !unusedLocalsOf(procedure).empty();
         added.hasCallTree = hasCallTree(procedure);
-        if (builtProcedures_)
-            if (const auto built =
-                    com::call(*builtProcedures_, &IKvFunctionMgr::FindFunctionByName, Bstr(added.label.name)))
-                added.label.memory = com::get(*built, &IKvFunction::get_StackFrameSize);
+        if (const Ref<IKvFunction> built = built_ ? builtProcedure(*built_, procedure) : nullptr)
+            added.label.memory = com::get(*built, &IKvFunction::get_StackFrameSize);
         AddCodeItem(std::move(added));
     }
 
@@ -153,9 +146,7 @@ private:
 
     std::array<ItemsByName, itemGroupCount>& groups_;
     const Folders folders_;
-    const bool isBuilt_;
-    Ref<IKvFunctionMgr> builtProcedures_;
-    Ref<IKvScope> builtGlobals_;
+    const Ref<IKvModule> built_;
     std::string path_;
     Origin origin_ = Origin::project;
 };

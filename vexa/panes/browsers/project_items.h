@@ -33,7 +33,7 @@ constexpr size_t itemGroupCount = 13;
 constexpr bool isOfPlatform(ItemGroup group) { return group >= ItemGroup::objects; }
 
 struct ProjectItem;
-// Of several items with one name there is a definition, if any of them has one.
+// By their keys. Of several items with one key there is a definition, if any of them has one.
 using ItemsByName = std::map<std::string, ProjectItem, text::NameOrder>;
 
 struct ProjectItem {
@@ -44,6 +44,7 @@ struct ProjectItem {
     bool isUnused = false, hasUnusedLocals = false; // only where that is marked
     bool hasCallTree = false;
     ItemsByName members = {}; // of an object
+    std::string key = {};     // its name; with its file's path, if only that file knows it
 
     bool isMarked() const { return isUnused || hasUnusedLocals; }
     std::string unusedTip() const;

@@ -76,7 +76,7 @@ void showItems(QTreeWidgetItem& parent, const ItemsByName& items) {
     const std::vector<const ProjectItem*> ordered = inOrder(items, options());
     std::vector<std::string_view> keys;
     for (const ProjectItem* item : ordered)
-        keys.push_back(item->label.name);
+        keys.push_back(item->key);
     KeyedRow::arrange<TreeNode>(parent, keys);
     for (int index = 0; const ProjectItem* item : ordered) {
         auto& node = *static_cast<TreeNode*>(parent.child(index++));
@@ -299,8 +299,8 @@ void CBrowserViewTree::openCallTree(QTreeWidgetItem& row) {
         self->hasCallTree_ = false;
         self->collapse(index);
     };
-    const std::string name = itemOf(&row)->label.name;
-    hasCallTree_ = GetCallTree().Show(corner, name, close);
+    const Ref<IKvSrcItem> procedure = itemOf(&row)->item;
+    hasCallTree_ = GetCallTree().Show(corner, *procedure, close);
     if (!hasCallTree_) close();
 }
 

@@ -203,3 +203,18 @@ TEST_F(Searching, CountsWhatOnlyAPageUses) {
     CFindUnusedItemsDlg::search({});
     EXPECT_THAT(outputWindow().text(), HasSubstr("...\n\nGlobals [1]\n\t(prj)\\main.kbs(2): hidden\n\n\nFound 1 "));
 }
+
+TEST_F(Searching, CountsWhatAnotherFileUsesUnderTheSameName) {
+    open({{"main.kbs", "Public Dim Total As Long\n"},
+          {"shared.kbh", "Declare total As Long\n"},
+          {"user.kbs", "Include \"shared.kbh\"\nSub on_sys_init()\ntotal = 1\nEnd Sub\n"},
+          {"a.kc", "enum Key { START, STOP };\nenum Idle { NEVER };\nstatic int state = START;\nint* a() { return "
+                   "&state; }\n"},
+          {"b.kc", "static int state;\nint* a();\nvoid on_sys_timer() { extern long total; total = *a(); }\n"}});
+    CFindUnusedItemsDlg::search({});
+    EXPECT_EQ(outputWindow().text(), "Searching for unused project items...\n"
+                                     "\nGlobals [1]\n\t(prj)\\b.kc(1): state\n\n"
+                                     "\nTypes [1]\n\t(prj)\\a.kc(2): Idle\n\n"
+                                     "\nFound 2 unused project items." +
+                                         advice);
+}

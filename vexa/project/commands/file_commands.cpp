@@ -6,6 +6,7 @@
 #include "vexa/project/commands/items.h"
 #include "vexa/project/dialogs/add_file_dialog.h"
 #include "vexa/project/dialogs/condition_dialog.h"
+#include "vexa/project/document/browser_setup.h"
 #include "vexa/project/document/project_template.h"
 #include "vexa/shell/application.h"
 
@@ -64,6 +65,7 @@ void OnFileCondition() {
         com::check(item->put_Condition(Bstr(dialog.condition())));
         app().projectEvents.itemChanged(*item);
     }
+    tellExcludedSources(*app().browser, *app().project);
     app().project->removeImage();
 }
 

@@ -27,6 +27,7 @@ bool refuseUnreadable() { return refuse("This file cannot be opened"); }
 // These two make an item known to the code browser and the other rooms, and take it back.
 void announce(IPlixItem& item) {
     registerSource(*app().browser, item);
+    tellExcludedSources(*app().browser, *app().project);
     app().project->SetModifiedFlag();
     app().projectEvents.itemAdded(item);
 }

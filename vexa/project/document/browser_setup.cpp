@@ -1,11 +1,16 @@
 #include "vexa/project/document/browser_setup.h"
 
+#include "common/model/excluded_files.h"
+#include "common/model/file_name_list.h"
 #include "common/model/lists.h"
+#include "system/calls.h"
 #include "system/path.h"
 #include "system/properties.h"
 #include "system/text.h"
 #include "vexa/core/open_project.h"
 #include "vexa/project/platforms/definitions.h"
+
+#include <map>
 
 namespace vexa {
 
@@ -26,6 +31,22 @@ std::string definitionsToParseWith(IPlixFile& project, const CPlatformDesc& plat
     if (const LONG version = com::get(project, &IPlixFile::get_SrcLibVersionNumber))
         text += text::format(" /dSRC_LIB_VER=%d", version);
     return std::string(text::trim(text));
+}
+
+// As the make utility sees it. What can't be evaluated excludes nothing: the build will complain.
+bool isTrue(IKvBrowser& browser, const std::string& condition) {
+    const auto parser = com::get(browser, &IKvBrowser::CreateParser, EKvLang_Basic);
+    const auto module = com::get(browser, &IKvBrowser::CreateModule);
+    if (const Ref<IKvModule> platform = com::get(browser, &IKvBrowser::get_PlatformModule))
+        com::check(
+            com::get(*module, &IKvModule::get_MacroMgr)
+                ->AddMacros(com::get(*com::get(*platform, &IKvModule::get_MacroMgr), &IKvMacroMgr::get_Macros).get()));
+    com::check(parser->put_Browser(&browser));
+    com::check(parser->put_Module(module.get()));
+    const std::string text = "#if " + condition + "\n#else\nConst excluded = 1\n#endif\n";
+    com::check(parser->Parse(EKvParse_Module, Bstr("condition"), text.data(), text.size()));
+    const auto scope = com::get(*com::get(*module, &IKvModule::get_ScopeMgr), &IKvScopeMgr::get_GlobalScope);
+    return !com::call(*scope, &IKvScope::FindDecl, Bstr("excluded"), VARIANT_FALSE);
 }
 
 void addFunction(IKvSrcItem& item, const std::string& name, PlatformWords& words) {
@@ -53,6 +74,20 @@ void configureBrowser(IKvBrowser& browser, IPlixFile& project, const CPlatformDe
     setIncludeFolders(browser, project, platform);
     com::check(browser.put_ProjectDefines(Bstr(definitionsToParseWith(project, platform))));
     com::check(browser.put_IsDebugMode(variantBool(com::get(project, &IPlixFile::get_DebugMode))));
+}
+
+void tellExcludedSources(IKvBrowser& browser, const OpenProject& project) {
+    const auto excluded = com::make<CKvFileNameList>();
+    std::map<std::string, bool> conditions;
+    for (const Ref<IPlixItem>& item : project.items()) {
+        const std::string condition = com::get(*item, &IPlixItem::get_Condition);
+        if (condition.empty()) continue;
+        const auto [known, isNew] = conditions.try_emplace(condition);
+        if (isNew) known->second = isTrue(browser, condition);
+        if (!known->second) excluded->add(text::widen(fullPathOf(*item)));
+    }
+    if (const auto files = Ref(&browser).as<IKvExcludedFiles>())
+        com::check(files->put_ExcludedFileList(excluded.get()));
 }
 
 bool registerSource(IKvBrowser& browser, IPlixItem& item) {

@@ -8,8 +8,14 @@
 
 namespace vexa {
 
+class OpenProject;
+
 // Include folders, definitions and build mode.
 void configureBrowser(IKvBrowser& browser, IPlixFile& project, const CPlatformDesc& platform);
+
+// Of several definitions of one name, the browser prefers those that are built. To be called whenever a condition, what
+// it depends on, or the list of items has changed.
+void tellExcludedSources(IKvBrowser& browser, const OpenProject& project);
 
 // False for an item that is no source.
 bool registerSource(IKvBrowser& browser, IPlixItem& item);

@@ -91,6 +91,7 @@ void CProjectDoc::UpdateBrowser() {
     const Ref<IKvModule> module = header_ ? com::get(*header_, &IKvBrowserFile::get_Module) : nullptr;
     if (!module) return;
     com::check(browser.put_PlatformModule(module.get()));
+    tellExcludedSources(browser, *this);
     com::check(browser.InvalidateAllFiles());
     app().languages.setPlatformWords(BuildKeywordLists(*module));
 }

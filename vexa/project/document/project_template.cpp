@@ -4,6 +4,7 @@
 #include "system/properties.h"
 #include "system/text.h"
 #include "vexa/core/recent_projects.h"
+#include "vexa/project/document/browser_setup.h"
 #include "vexa/project/document/progress_window.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
@@ -156,6 +157,7 @@ void CProjectDocTemplate::setDebugMode(bool isDebug) {
         com::check(document_->file().put_DebugMode(variantBool(isDebug)));
         document_->SetModifiedFlag();
         com::check(app().browser->put_IsDebugMode(variantBool(isDebug)));
+        tellExcludedSources(*app().browser, *document_);
         com::check(app().browser->InvalidateAllFiles());
         app().projectEvents.settingsChanged();
     } catch (const com::ComError&) {

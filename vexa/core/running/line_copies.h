@@ -1,0 +1,14 @@
+#pragma once
+// A static function of a header is in the program once for each source that includes it.
+
+#include <cstdint>
+#include <vector>
+
+namespace vexa {
+
+class Core;
+
+// The addresses of the breakpoints, with those of the same lines in the other copies, as far as the device has room.
+std::vector<uint32_t> breakpointAddresses(const Core& core);
+
+}
