@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <pcap/pcap.h>
+#include <utility>
 
 void RawTransport::Close::operator()(pcap* capture) const { pcap_close(capture); }
 
@@ -45,8 +46,9 @@ bool RawTransport::open() {
     auto all = adapters(error);
     if (!error.empty()) return fail(text::format("Failed to find a WinPcap device (%s)", error));
     auto wanted = std::ranges::find(all, adapter_, &Adapter::name);
-    hasObstacle_ =
-        wanted == all.end() && adapter_ == simulator::deviceEnd; // other adapters don't lead to this computer
+    // Other adapters don't lead to this computer. After a restart the device is within its reach without any.
+    hasObstacle_ = wanted == all.end() && adapter_ == simulator::deviceEnd;
+    if (hasObstacle_ && std::exchange(wasOpen_, false)) log_.restart(RestartCause::user);
     if (hasObstacle_) return failToOpen(adapter_, "the cable is gone");
     if (all.empty()) return fail("No WinPcap devices available");
     return openAdapter(wanted == all.end() ? all.front() : *wanted);
@@ -75,6 +77,7 @@ bool RawTransport::openAdapter(const Adapter& adapter) {
     pcap_setdirection(capture_.get(), PCAP_D_IN);
     adapter_ = adapter.name;
     lastFailure_.clear();
+    wasOpen_ = true;
     log_.log("Using WinPcap device '%s'", adapter.description);
     return true;
 }

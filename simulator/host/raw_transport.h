@@ -46,6 +46,6 @@ private:
     std::string adapter_;
     std::unique_ptr<pcap, Close> capture_;
     std::string lastFailure_;
-    bool hasObstacle_ = false;
+    bool hasObstacle_ = false, wasOpen_ = false;
     Wakeup wakeup_;
 };

@@ -7,6 +7,10 @@
 
 namespace {
 
+void ip(const std::string& arguments) {
+    EXPECT_EQ(process::run(text::split("/usr/bin/env ip " + arguments, ' ')).exitCode, 0);
+}
+
 void exchangeFrames() {
     TestHost host;
     RawTransport left(host, "left"), right(host, "right");
@@ -23,7 +27,7 @@ void exchangeFrames() {
     network::Address from;
     EXPECT_FALSE(left.receive(buffer, from)); // the own frames don't come back
 
-    process::run({"/usr/bin/env", "ip", "link", "delete", "left"});
+    ip("link delete left");
     for (int i = 0; i < 10; ++i)
         right.receive(buffer, from);
     EXPECT_FALSE(right.isUp());
@@ -43,6 +47,17 @@ TEST(RawTransport, LeavesACableThatIsGoneToNobody) {
         EXPECT_EQ(cable.obstacle(), "Failed to open WinPcap device 'kavor1' (the cable is gone)");
         EXPECT_FALSE(cable.open());
         EXPECT_EQ(RawTransport(host, "any other").obstacle(), "");
+
+        ip("link add kavor0 type veth peer name kavor1");
+        ip("link set kavor1 up");
+        EXPECT_TRUE(cable.open());
+        ip("link delete kavor0");
+        std::vector<uint8_t> buffer(2000);
+        network::Address from;
+        for (int attempt = 0; attempt < 100 && cable.open(); ++attempt)
+            cable.receive(buffer, from);
+        EXPECT_FALSE(cable.open());
+        EXPECT_EQ(host.restarts.size(), 1u);
     });
 }
 
