@@ -20,13 +20,14 @@ enum TraceLevel : LONG { traceRequest = 3, traceReply = 4, traceKeepAlive = 5, t
 
 enum Register { pc = 2, callDepth = 3 };
 
-KAVOR_PCODE_MACHINE_STATE toRecord(const protocol::MachineState& state) {
-    return {KAVOR_PCODE_MACHINE_MODE(state.mode()),
-            state.error,
-            {state.a, state.b, state.pc, state.callDepth, state.flags},
-            state.ticks};
 }
 
+// The device goes on reporting a stop code that belongs to where the machine has stopped.
+KAVOR_PCODE_MACHINE_STATE CNorikDebuggeeImpl::toRecord(const protocol::MachineState& state) const {
+    return {KAVOR_PCODE_MACHINE_MODE(state.mode()),
+            isMoved_ ? 0 : state.error,
+            {state.a, state.b, state.pc, state.callDepth, state.flags},
+            state.ticks};
 }
 
 // The session.
@@ -38,6 +39,7 @@ HRESULT CNorikDebuggeeImpl::BeginDebug() {
         keepAlive_.startRepeating(keepAlivePeriod, [this] { keepAlive(); });
         session_ = Session::idle;
         lastRunCommand_.clear();
+        isMoved_ = false;
         return Synchronize();
     });
 }
@@ -96,6 +98,7 @@ HRESULT CNorikDebuggeeImpl::command(std::string_view text) {
 HRESULT CNorikDebuggeeImpl::runCommand(std::string text) {
     if (session_ != Session::idle) return com::fail(notReady);
     return com::guard([&] {
+        isMoved_ = false;
         lastRunCommand_ = std::move(text);
         return command(lastRunCommand_.ends_with('+') ? lastRunCommand_ + breakpoints_ : lastRunCommand_);
     });
@@ -103,7 +106,10 @@ HRESULT CNorikDebuggeeImpl::runCommand(std::string text) {
 
 HRESULT CNorikDebuggeeImpl::Synchronize() { return command("PC"); }
 HRESULT CNorikDebuggeeImpl::Break() { return command("PB"); }
-HRESULT CNorikDebuggeeImpl::Restart() { return command("E"); }
+HRESULT CNorikDebuggeeImpl::Restart() {
+    isMoved_ = false;
+    return command("E");
+}
 
 HRESULT CNorikDebuggeeImpl::LastRunCommand() { return lastRunCommand_.empty() ? Run() : runCommand(lastRunCommand_); }
 HRESULT CNorikDebuggeeImpl::Run() { return runCommand("PR+"); }
@@ -139,7 +145,9 @@ HRESULT CNorikDebuggeeImpl::SetMemoryBreakpoints(KAVOR_MEMORY_BREAKPOINT*, int) 
 HRESULT CNorikDebuggeeImpl::SetRegisterValue(int index, int value) {
     constexpr std::string_view names = "ABPSF";
     if (index < 0 || size_t(index) >= names.size()) return com::fail(E_INVALIDARG);
-    return command(text::format("S%c%04x", names[size_t(index)], value));
+    const HRESULT result = command(text::format("S%c%04x", names[size_t(index)], value));
+    isMoved_ = isMoved_ || (SUCCEEDED(result) && index == pc);
+    return result;
 }
 
 HRESULT CNorikDebuggeeImpl::GetPCodeMachineState(KAVOR_PCODE_MACHINE_STATE* state) {

@@ -66,6 +66,7 @@ private:
 
     void keepAlive();
     void dropWork();
+    KAVOR_PCODE_MACHINE_STATE toRecord(const protocol::MachineState& state) const;
     CKvTransport::Request send(std::string_view command);
     HRESULT command(std::string_view text);
     HRESULT runCommand(std::string text);
@@ -97,6 +98,7 @@ private:
     std::optional<CKvTransport::Channel> channel_;
     loop::Timer keepAlive_, empty_;
     KAVOR_PCODE_MACHINE_STATE state_{};
+    bool isMoved_ = false;          // to another instruction, since it was last told to run
     CKvTransport::Request request_; // of a command, a getter or a setter
     std::string breakpoints_;       // "0012,0034"
     std::string lastRunCommand_;    // "PR+", which the breakpoints complete, or "PS"

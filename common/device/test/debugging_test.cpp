@@ -183,6 +183,23 @@ TEST_F(Debugging, ReportsChangeTheStateOnlyBetweenCommands) {
                                           "OnKeepAlive", "OnTrace 6 " + std::string(stopped)));
 }
 
+TEST_F(Debugging, TheStopCodeBelongsToWhereTheMachineHasStopped) {
+    std::string fault(stopped);
+    fault.replace(fault.find("/00"), 3, "/02");
+    auto errorAfter = [&, tag = 2u](HRESULT command) mutable {
+        EXPECT_EQ(command, S_OK);
+        answerState(tag++, fault);
+        KAVOR_PCODE_MACHINE_STATE state{};
+        EXPECT_EQ(debuggee->GetPCodeMachineState(&state), S_OK);
+        return state.m_lError;
+    };
+    EXPECT_EQ(errorAfter(debuggee->Run()), 2);
+    EXPECT_EQ(errorAfter(debuggee->SetRegisterValue(0, 1)), 2);
+    EXPECT_EQ(errorAfter(debuggee->SetRegisterValue(2, 0x300)), 0);
+    EXPECT_EQ(errorAfter(debuggee->Synchronize()), 0);
+    EXPECT_EQ(errorAfter(debuggee->StepInstruction()), 2);
+}
+
 TEST_F(Debugging, CancelledReadsMakeWayForTheOthers) {
     debuggee->ReadProperty(110, 0x10, 1, 1);
     debuggee->ReadMemory(0x20, 20, 2);

@@ -1,5 +1,7 @@
 #include "vexa/core/running/session.h"
 
+#include "common/model/buffer.h"
+#include "common/pcode/instructions.h"
 #include "system/errors.h"
 #include "vexa/core/core.h"
 #include "vexa/core/scope_exit.h"
@@ -124,6 +126,37 @@ void Session::endSession() {
     sessionChanged(false);
 }
 
+// Where the machine stands, but for a fault: that is shown at the instruction that has failed. A stop code lasts until
+// the next system call, so a breakpoint may still have that of an earlier fault, and the instruction must fit it. None
+// of them can be read backwards, only from where their line begins.
+static uint32_t placeOfStop(const ProgramDatabase& database, const KAVOR_PCODE_MACHINE_STATE& machine) {
+    using namespace pcode;
+    enum StopCode : LONG { divisionByZero = 2, badStore = 4, firstOfSyscalls = 10 };
+    const uint32_t counter = machine.m_Registers[registerPc];
+    const LONG reason = machine.m_lError;
+    if (reason != divisionByZero && reason != badStore && reason < firstOfSyscalls) return counter;
+
+    const auto line = counter ? database.lineAt(counter - 1) : std::nullopt;
+    if (!line) return counter;
+    const Ref<IKvBuffer> section = database.code();
+    const std::span<const BYTE> code = bytesOf(*section);
+    const AddressWidths widths{uint8_t(database.codeAddressSize()), uint8_t(database.dataAddressSize())};
+    Instruction last;
+    uint32_t place = line->address;
+    while (place < std::min<size_t>(counter, code.size()) && (last = decode(code.subspan(place), widths)).size)
+        place += last.size;
+    if (place != counter || !last.size) return counter;
+
+    const auto isOneOf = [&](std::initializer_list<uint8_t> opcodes) {
+        return std::ranges::any_of(
+            opcodes, [&](uint8_t opcode) { return ((opcode ^ last.opcode) & operationBits) == 0; }); // in any form
+    };
+    const bool hasFailed = reason == badStore ? isOneOf({STO8, STO16, STO32, STOAB32})
+                                              : isOneOf({SYSCALL, SYSCALL2}) ||
+                                                    (reason == divisionByZero && isOneOf({DIV, DIVI, MOD, MODI}));
+    return hasFailed ? counter - last.size : counter;
+}
+
 // A command has ended, or the machine has stopped by itself.
 void Session::machineReported(State old) {
     const State now = state_;
@@ -142,7 +175,7 @@ void Session::machineReported(State old) {
     const auto& place = core_.executionPoint.place();
     const bool keepsCaller = old == State::debugCommand && place && place->isCallerFrame;
     if (now == State::stopped)
-        core_.executionPoint.ShowExecutionPoint(keepsCaller ? place->address : machine_.m_Registers[registerPc],
+        core_.executionPoint.ShowExecutionPoint(keepsCaller ? place->address : placeOfStop(core_.database, machine_),
                                                 keepsCaller);
     else
         core_.executionPoint.ClearExecutionPoint();

@@ -51,7 +51,8 @@ void CCallStackView::Fill() {
 }
 
 void CCallStackView::showFrames(const std::vector<uint32_t>& callers) {
-    AddFrame(app().session.machine().m_Registers[registerPc]);
+    const auto& place = app().executionPoint.place(); // of a fault that is before the counter
+    AddFrame(place && !place->isCallerFrame ? place->address : app().session.machine().m_Registers[registerPc]);
     for (const uint32_t address : callers)
         AddFrame(address);
     setRowCount(int(frames_.size()));

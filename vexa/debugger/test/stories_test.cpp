@@ -320,6 +320,53 @@ TEST_F(Debugger, AWatchTakesTheLanguageThatUnderstandsIt) {
     EXPECT_THAT(calls.rows(), IsEmpty());
 }
 
+TEST_F(Debugger, SaysWhatFailedAndWhere) {
+    stopIn({{"main.kbs", R"(Dim r As Real
+Dim a(4) As Byte
+Dim n As Byte = 9
+Sub on_sys_init()
+    r = 1 / r
+    n = 1
+    n = 2
+End Sub
+)"}},
+           5);
+    watch("a(n), 5 Mod (n - 9), a(9)");
+    EXPECT_EQ(watches.value("a(n)"), "<index 9 is out of range: the array has 4 elements>");
+    EXPECT_EQ(watches.value("5 Mod (n - 9)"), "<integer division by zero>");
+    EXPECT_EQ(watches.value("a(9)"), "<index 9 is out of range: the array has 4 elements>");
+    EXPECT_EQ(lineAfter(Command::run), 5);
+    EXPECT_THAT(calls.rows(), ElementsAre("on_sys_init yellow"));
+    EXPECT_EQ(lineAfter(Command::stepOver), 7); // which still has the stop code
+}
+
+TEST_F(Debugger, ShowsATextThatIsLongerThanItsParameter) {
+    stopIn({{"main.kbs", R"(Sub show(ByRef s As String(3))
+    s = s
+End Sub
+Sub on_sys_init()
+    Dim ten As String(12) = "0123456789"
+    show(ten)
+End Sub
+)"}},
+           2);
+    watch("s");
+    EXPECT_EQ(watches.value("s") + " " + locals.value("s"), "10: 0123456789 10: 0123456789");
+    modifyString(locals, "s", "0123456789ABCD");
+    EXPECT_EQ(locals.value("s"), "12: 0123456789AB red");
+}
+
+TEST_F(Debugger, ShowsOnlyWhatTheUserHasDeclared) {
+    stopIn({{"main.kc", R"(void on_sys_init() {
+    static int calls = 3;
+    struct pair { int a, b; } both;
+    both.a = calls;
+}
+)"}},
+           4);
+    EXPECT_THAT(locals.rows(), ElementsAre("both|C|struct pair|structure", StartsWith("calls|C|int|3 ")));
+}
+
 TEST_F(Debugger, ShowsTheVariablesOfAPage) {
     open({{"index.html", "<p>\n<?\nDim visits As Word\nvisits = 3\nvisits = 4\n?>\n"},
           {"main.kbs", "Sub on_sys_init()\n    net.ip = \"127.0.0.1\"\nEnd Sub\n"}});

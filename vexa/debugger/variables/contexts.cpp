@@ -29,8 +29,10 @@ void CVariableContext::setType(Ref<IKvType> type) {
 Data CVariableContext::valueIn(Data bytes) const {
     if (kind_ != EKvType_String) return bytes;
     if (bytes.size() < headerSize) return {};
-    return bytes.first(std::min({headerSize + bytes[0], headerSize + maxLengthOf(type()), bytes.size()}));
+    return bytes.first(std::min({headerSize + bytes[0], headerSize + capacityOf(bytes), bytes.size()}));
 }
+
+size_t CVariableContext::capacityOf(Data) const { return maxLengthOf(type()); }
 
 std::string CVariableContext::text(int column) const {
     switch (column) {

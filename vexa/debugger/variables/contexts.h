@@ -24,6 +24,9 @@ public:
     virtual bool IsCharacter() const { return false; }
     virtual Target target() const = 0;
 
+    // The most characters that such a string can have.
+    virtual size_t capacityOf(Data string) const;
+
     // Empty while they are unknown. A string's end with its last character.
     Data GetData() const { return valueIn(heldBytes(false)); }
     Data GetPrevData() const { return valueIn(heldBytes(true)); }

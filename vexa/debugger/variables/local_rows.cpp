@@ -47,6 +47,9 @@ public:
             Read();
         });
     }
+
+    // What was passed may have more room than the parameter says.
+    size_t capacityOf(Data string) const override { return string[1]; }
 };
 
 // Unlike that of a C function's result, "f:2".

@@ -27,7 +27,7 @@ size_t capacityOf(const CVariableContext& string) {
     constexpr size_t exchangeSize = 257;
     if (string.target().kind == EKvWatchValue_Property)
         return exchangeSize - app().database.dataAddressSize() - headerSize;
-    return std::min<size_t>(string.GetData()[1], maxLengthOf(string.type()));
+    return std::min<size_t>(string.GetData()[1], string.capacityOf(string.GetData()));
 }
 
 }

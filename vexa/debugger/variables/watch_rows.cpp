@@ -111,9 +111,17 @@ private:
         beginRead();
         fetching_ = watch;
         const auto sink = watchSink([this, wanted = reading_.token()](HRESULT result, IKvWatchValue* value) {
-            if (!wanted.expired()) SUCCEEDED(result) && value ? take(*value) : readFailed(result);
+            if (!wanted.expired()) SUCCEEDED(result) && value ? take(*value) : evaluationFailed(result);
         });
         watch->Fetch(&rows_.reader, sink.get());
+    }
+
+    // An index out of range has a text, an answer that didn't come has none.
+    void evaluationFailed(HRESULT result) {
+        com::ErrorObject error;
+        if (com::takeErrorObject(error) && !error.description.empty())
+            failure_ = text::format("<%s>", text::narrow(error.description));
+        readFailed(result);
     }
 
     // The bytes of a property and of what was computed have another type than the expression.
