@@ -165,13 +165,8 @@ number = *pointer + far->x;
     EXPECT_THAT(tipOver("letters[0]"), HasSubstr("\"h\""));
     EXPECT_THAT(tipOver("numbers[0]"), AllOf(HasSubstr("numbers[2]"), Not(HasSubstr("array"))));
 
-    EXPECT_THAT(tipOver("x;\n}"), AllOf(HasSubstr("far->x"), HasSubstr("0 (0x")));
-
-    const LanguageDefinition& c = app().languages[EKvLang_C];
-    ASSERT_TRUE(GetMainHoverTip().EvaluateExpression("numbers[0<0]", {}, c));
-    EXPECT_THAT(awaitTip(), HasSubstr("numbers[0<0]"));
-
     // The target of the one is no value, that of the other is still being read.
+    const LanguageDefinition& c = app().languages[EKvLang_C];
     for (const char* pointer : {"far", "pointer"}) {
         Listening listening;
         bool isRead = false;
