@@ -32,7 +32,7 @@ protected:
 
 // One file declares "Total", another defines "total"; and each pump has its name, but only one is built.
 TEST_F(Namesakes, LeadToTheDefinitionThatTheLinkerTakes) {
-    EXPECT_EQ(definitionOf("inlet.kc", "reset();"), "inlet.kc:11");
+    EXPECT_EQ(definitionOf("inlet.kc", "reset();"), "inlet.kc:12");
     EXPECT_EQ(definitionOf("outlet.kc", "count++"), "outlet.kc:9");
     EXPECT_EQ(definitionOf("inlet.kc", "Total += "), "main.kbs:7");
     EXPECT_EQ(definitionOf("main.kbs", "pump_name() +"), "one_pump.kbs:3");
