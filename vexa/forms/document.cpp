@@ -3,6 +3,7 @@
 #include "system/files.h"
 #include "system/properties.h"
 #include "system/text.h"
+#include "vexa/forms/trust.h"
 #include "vexa/shell/application.h"
 
 #include <QTimer>
@@ -33,6 +34,8 @@ void parseIncludersAgain() { app().browser->InvalidateAllFiles(); }
 }
 
 std::unique_ptr<CVexaDocument> CXTextDoc::create(IPlixItem& item) {
+    if (XTextScript::handlerOf(item).isUsable() && !app().one<HandlerTrust>().mayRun())
+        return app().documents.GetTemplateByKind("text").createDocument(item);
     try {
         return std::make_unique<CXTextDoc>(item);
     } catch (const com::ComError&) {
@@ -63,14 +66,23 @@ bool CXTextDoc::Reload() {
     return LoadFromItem();
 }
 
+// A page that hangs may hold an entry.
+void CXTextDoc::SyncItemState() {
+    const QPointer self(this);
+    if (form().takeNewInput() && !form().fetchChanges() && self) SetModifiedFlag(true);
+}
+
 bool CXTextDoc::SaveWithEncode() {
     const QPointer self(this);
     const bool isComplete = form().fetchChanges();
     if (!self) return false;
     const auto content = std::shared_ptr(script_)->Encode();
     if (!content || !self || !write(path(), *content)) return false;
-    if (isComplete) SetModifiedFlag(false);
+    SetModifiedFlag(!isComplete);
     parseIncludersAgain();
+    if (!isComplete)
+        app().user.tell(text::format("The form of %s does not answer. What was entered last is not saved yet.",
+                                     fileNameOf(item())));
     return true;
 }
 

@@ -16,6 +16,7 @@ public:
 
     bool Load() override { return LoadFromItem(); }
     bool Reload() override;
+    void SyncItemState() override; // takes what the user has entered and the page has not yet told
     void OnCloseDocument() override;
 
     CXTextView& form() const { return *static_cast<CXTextView*>(view()); }

@@ -5,6 +5,7 @@
 #include "vexa/core/scope_exit.h"
 #include "vexa/forms/document.h"
 #include "vexa/forms/pages.h"
+#include "vexa/forms/trust.h"
 #include "vexa/shell/application.h"
 
 namespace vexa {
@@ -33,15 +34,20 @@ std::shared_ptr<XTextScript> XTextScript::LoadWithDecode(IPlixItem& item, CXText
         app().user.tell(handler.complaint());
         return nullptr;
     }
+    if (!app().one<HandlerTrust>().mayRun()) return nullptr;
     return script->LoadXTextScript() && script->Decode() ? script : nullptr;
 }
 
 bool XTextScript::isBeingDecoded(IPlixItem& item) { return std::ranges::count(itemsBeingDecoded, &item); }
 
+XTextHandler XTextScript::handlerOf(IPlixItem& item) {
+    return ReadXTextHandlerIni(app().preferences.platforms.GetConfiguratorsFolder(),
+                               com::get(item, &IPlixItem::get_Format));
+}
+
 XTextScript::XTextScript(IPlixItem& item, CXTextDoc* document) {
     file_->path = fullPathOf(item);
-    file_->handler = ReadXTextHandlerIni(app().preferences.platforms.GetConfiguratorsFolder(),
-                                         com::get(item, &IPlixItem::get_Format));
+    file_->handler = handlerOf(item);
     file_->document = document;
     if (document) file_->item = &item;
 }

@@ -11,6 +11,7 @@ public:
     // Null after telling the user why. Without a document it serves only to read the data.
     static std::shared_ptr<XTextScript> LoadWithDecode(IPlixItem& item, CXTextDoc* document);
     static bool isBeingDecoded(IPlixItem& item);
+    static XTextHandler handlerOf(IPlixItem& item);
 
     XTextScript(IPlixItem& item, CXTextDoc* document);
     ~XTextScript();

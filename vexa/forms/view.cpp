@@ -85,7 +85,9 @@ bool CXTextView::eventFilter(QObject* receiver, QEvent* event) {
     const QPointer page(receiver);
     bool mayEdit = false;
     app().attempt([&, item = item_] { mayEdit = app().CanEditDocument(item.get()); });
-    return !mayEdit || !page;
+    if (!mayEdit || !page) return true;
+    hasNewInput_ = true;
+    return false;
 }
 
 }

@@ -16,12 +16,16 @@ public:
     IWevoBrowser& browser() const { return *browser_; }
     HRESULT ShowHtml(const Bstr& html, IDispatch* external); // does not wait for the page
     bool fetchChanges();                                     // false when the page hangs or has died
+    bool takeNewInput() {
+        return std::exchange(hasNewInput_, false);
+    } // whether the page has got any since the last time
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     const Ref<IPlixItem> item_;
+    bool hasNewInput_ = false;
     const Ref<IWevoClientSite> site_ = com::create<IWevoClientSite>(CLSID_WevoClientSite);
     const Ref<IWevoBrowser> browser_ = com::create<IWevoBrowser>(CLSID_WevoBrowser);
 };

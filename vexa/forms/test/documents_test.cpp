@@ -63,6 +63,39 @@ TEST_F(FormDocuments, SaveTheChangesOfPageAndScriptTogether) {
     EXPECT_EQ(contentOf("a.kv.xtxt"), "script|5é");
 }
 
+TEST_F(FormDocuments, SaveWhatGoesThroughSettersAndPastGetters) {
+    addHandler("kv", R"(function Decode(text) {
+            return {_port: 80, get port() { return this._port; }, set port(port) { this._port = port; },
+                    rows: [{n: text}], get first() { return this.rows[0].n; }, clear() { this.rows = []; }};
+        }
+        function Encode(data) { return data._port + data.rows.map(row => row.n).join(); })",
+               "");
+    openProject({{"a.kv.xtxt", "abc"}});
+    CXTextDoc& form = show("a.kv.xtxt");
+    inPage(form, "external.Data.port = 8080, external.Data.clear(), external.Data.rows.push({n: 'x'})");
+    ASSERT_TRUE(form.DoFileSave());
+    EXPECT_EQ(contentOf("a.kv.xtxt"), "8080x");
+}
+
+TEST_F(FormDocuments, SaveWhatWasJustTyped) {
+    addHandler("kv", "function Decode(t) { return {t}; } function Encode(d) { return d.t; }",
+               "<input autofocus oninput='external.Data.t = value; external.Modified = true'>");
+    openProject({{"a.kv.xtxt", ""}});
+    CXTextDoc& form = show("a.kv.xtxt");
+    EXPECT_TRUE(eventually([&] { return type("x"), form.IsModified(); })); // it takes no keys before it is painted
+    inPage(form, "document.querySelector('input').value = external.Data.t = ''");
+    ASSERT_TRUE(form.DoFileSave());
+    for (const std::string written : {"a", "ab", "abc"}) {
+        type(QString(QChar(written.back())));
+        EXPECT_TRUE(app().SaveAll());
+        EXPECT_EQ(contentOf("a.kv.xtxt"), written);
+    }
+    type("d");
+    EXPECT_TRUE(app().documents.close(form));
+    EXPECT_THAT(takeHeard(), ElementsAre("Save changes to a.kv.xtxt?"));
+    EXPECT_EQ(contentOf("a.kv.xtxt"), "abcd");
+}
+
 TEST_F(FormDocuments, KeepEveryByteOfTheText) {
     using namespace std::string_literals;
     CXTextDoc& form = showKv();
@@ -209,13 +242,18 @@ TEST_F(FormDocuments, APageThatHangsOrDiesTakesNothingWithIt) {
         start(form, std::string("Pexternal.Data.n = 4; external.Modified = true;") + (dies ? "" : "for (;;);"));
         ASSERT_TRUE(eventually([&] { return form.IsModified(); }));
         if (dies) killPageProcesses();
-        form.DoFileSave();
+        EXPECT_FALSE(app().documents.close(form)); // though the user wants it saved
         EXPECT_EQ(contentOf("a.kv.xtxt"), "abc|4é");
-        EXPECT_TRUE(form.IsModified());
-        app().documents.closeWithoutAsking(form);
+        app().output->Clear();
+        Ide::run(Command::build);
+        EXPECT_EQ(output(), "");
+        ide.user.answers = {false};
+        EXPECT_TRUE(app().documents.close(form));
+        const std::string question = "Save changes to a.kv.xtxt?",
+                          missing = "The form of a.kv.xtxt does not answer. What was entered last is not saved yet.";
+        EXPECT_THAT(takeHeard(), ElementsAre(question, missing, missing, question));
     }
     EXPECT_EQ(inPage(show("a.kv.xtxt"), "1 + 1"), "2");
-    EXPECT_THAT(takeHeard(), IsEmpty());
 }
 
 }

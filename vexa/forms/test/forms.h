@@ -39,15 +39,16 @@ struct Forms {
     }
 
     // A file "a.kv.xtxt" has the handler "kv".
-    void openProject(const Files& sources) {
+    std::string writeProject(const Files& sources) {
         const std::string project = ide.newProject(sources);
         std::string content = files::readText(project);
         for (const auto& [name, text] : sources)
             if (name.ends_with(".xtxt"))
                 content.insert(content.find("path=" + name), "format=" + text::split(name, '.').at(1) + "\n");
         files::replace(project, content);
-        openProjectFile(project);
+        return project;
     }
+    void openProject(const Files& sources) { openProjectFile(writeProject(sources)); }
     static void openProjectFile(const std::string& path) {
         if (!Ide::open(path)) throw std::runtime_error("The project does not open.");
         app().frame().resize(1280, 720);

@@ -32,12 +32,13 @@ bool CVexaDocument::DoFileSave() {
         return false;
     }
     UpdateFileTime();
-    return true;
+    return !isModified_; // a form whose page hangs has more to save
 }
 
 bool CVexaDocument::holdsWhatNoFileHas() const { return isModified_ || !files::exists(path_); }
 
 bool CVexaDocument::SaveModified() {
+    SyncItemState();
     if (!holdsWhatNoFileHas()) return true;
     const char* question =
         isModified_ ? "Save changes to %s?" : "%s has been deleted outside of VEXA.\nDo you want to save it again?";
