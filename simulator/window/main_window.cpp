@@ -65,6 +65,11 @@ bool restorePlace(QWidget& window, settings::Key& settings, const std::string& n
     if (size.isEmpty()) size = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
     const QRect room = screen->availableGeometry();
     size = size.boundedTo(room.size()); // it may have been a larger one
+    // Only a window that nobody has placed yet is where its caption belongs: its device has restarted at once.
+    if (place.isNull()) {
+        window.resize(size);
+        return true;
+    }
     place.rx() = std::min(place.x(), room.right() + 1 - size.width());
     place.ry() = std::min(place.y(), room.bottom() + 1 - size.height());
     window.setGeometry({place, size});
