@@ -26,8 +26,8 @@ void waitForNextFileTime(int64_t newest) {
 }
 
 Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
-    : options_(options), project_(project), commands_(options, project, platform), upToDate_(project, platform),
-      record_(project.temporaryFolder + "/build.txt"),
+    : options_(options), project_(project), commands_(options, project, platform),
+      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + "/build.txt"),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
                   !files::lastWriteTime(project.database)) {}
 
@@ -56,7 +56,10 @@ ExitCode Build::compileAll() {
             if (!*included) continue;
         }
         if (item.isSource()) {
-            if (item.isPage()) pages_.push_back(item.fileName);
+            if (item.isPage()) {
+                pages_.push_back(item.fileName);
+                embedded_.push_back(item.fullPath);
+            }
             if (!compile(item, jobs)) break;
         } else {
             if (!upToDate_.addInput(item.fullPath)) {
@@ -64,6 +67,7 @@ ExitCode Build::compileAll() {
                 return exitNoPlatform;
             }
             resources_.push_back(item.fileName);
+            embedded_.push_back(item.fullPath);
             linkInputs_.push_back("-b" + item.fullPath);
         }
     }
@@ -127,6 +131,15 @@ std::string Build::imageParts(std::string_view libraries) const {
     return text::join(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders());
 }
 
+// Folders don't get into the image.
+void Build::warnOfNamesakes() const {
+    std::map<std::string, std::string, text::NameOrder> found;
+    for (const std::string& path : embedded_) {
+        const auto [first, isNew] = found.try_emplace(std::string(path::fileNameOf(path)), path);
+        if (!isNew) print("%s(0): warning: the device finds '%s' by this name\n", path, first->second);
+    }
+}
+
 ExitCode refuseOutput(const Project& project) {
     print("unable to write '%s': it belongs to the project\n", project.output);
     return exitNotLinked;
@@ -135,6 +148,7 @@ ExitCode refuseOutput(const Project& project) {
 ExitCode Build::link() {
     if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_);
     print("Linking...\n");
+    warnOfNamesakes();
     for (const std::string& object : objects_)
         upToDate_.addInput(object);
     waitForNextFileTime(upToDate_.newestInput());

@@ -25,6 +25,7 @@ private:
     bool saveRecord();
     std::optional<bool> isIncluded(const ProjectItem& item);
     bool compile(const ProjectItem& source, CJobQueue& jobs);
+    void warnOfNamesakes() const;
     std::string imageParts(std::string_view libraries) const;
     ExitCode link();
 
@@ -37,6 +38,7 @@ private:
 
     std::map<std::string, int> conditionValues_;
     std::vector<std::string> objects_;
-    std::vector<std::string> linkInputs_; // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
-    std::vector<std::string> pages_, resources_;
+    std::vector<std::string> linkInputs_;        // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
+    std::vector<std::string> pages_, resources_; // their file names
+    std::vector<std::string> embedded_;          // the full paths of both
 };

@@ -29,6 +29,10 @@ Command Commands::evaluate(const std::string& condition) const {
     return command;
 }
 
+std::vector<std::string> Commands::includeFolders() const {
+    return {platform_.folder + "/inc", project_.libraryFolder, project_.folder};
+}
+
 Command Commands::compile(const ProjectItem& source) const {
     Command command(source.isC() ? cCompiler_ : basicCompiler_);
     command.addQuoted(source.fullPath);
@@ -38,9 +42,8 @@ Command Commands::compile(const ProjectItem& source) const {
     command.addQuoted("-a" + std::to_string(platform_.dataBits));
     command.addQuoted("-b" + std::string(path::withoutEndSeparators(options_.binFolder)));
     command.addQuoted("-t" + project_.temporaryFolder);
-    command.addQuoted("-i" + platform_.folder + "/inc");
-    command.addQuoted("-i" + project_.libraryFolder);
-    command.addQuoted("-i" + project_.folder);
+    for (const std::string& folder : includeFolders())
+        command.addQuoted("-i" + folder);
     command.addQuoted("-p" + platform_.header);
     if (project_.libraryVersion) command.add("-dSRC_LIB_VER=" + std::to_string(project_.libraryVersion));
     if (project_.debug) {

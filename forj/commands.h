@@ -12,6 +12,7 @@ public:
 
     Command evaluate(const std::string& condition) const; // exits with the condition's value
     Command compile(const ProjectItem& source) const;
+    std::vector<std::string> includeFolders() const; // in the order of the search
     std::vector<std::string> libraryFolders() const;
     Command link(const std::vector<std::string>& inputs) const;
 

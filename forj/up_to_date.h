@@ -11,7 +11,8 @@
 
 class UpToDate {
 public:
-    UpToDate(const Project& project, const CPlatformDesc& platform);
+    // `includeFolders`: in the order of the search
+    UpToDate(const Project& project, const CPlatformDesc& platform, const std::vector<std::string>& includeFolders);
 
     bool isObjectCurrent(const ProjectItem& source);
     // False when the file can't be opened.
@@ -26,9 +27,11 @@ public:
 private:
     std::vector<std::string> includes() const; // of the object that was loaded last
     std::optional<int64_t> includeTime(const std::string& name);
+    bool isHidden(const std::string& include, const std::vector<std::string>& folders, int64_t since);
 
     const Project& project_;
     const CPlatformDesc& platform_;
+    std::vector<std::string> includeFolders_; // with their last separators
     const Ref<IMofaFileInfo> reader_;
     const std::optional<int64_t> platformHeaderTime_;
     std::map<std::string, std::optional<int64_t>> includeTimes_; // by name: most sources share their headers

@@ -27,8 +27,10 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     workshop.write("plat/P1/p.kph", "Event(1) start()\n");
     workshop.write("demo/k.kbh", "Const k = 3\n");
     workshop.write("plat/P1/lib/more.tdl", "library");
-    workshop.write("demo/a.kbs",
-                   "include \"k.kbh\"\nLibrary \"more.tdl\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
+    workshop.write("plat/P1/inc/board.kbh", "Const inputs = 4\n");
+    workshop.write(
+        "demo/a.kbs",
+        "include \"k.kbh\"\ninclude \"board.kbh\"\nLibrary \"more.tdl\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
     workshop.write("demo/sub/b.kbs", "Sub Other()\nEnd Sub\n");
     workshop.write("demo/notes.txt", "notes");
     workshop.write("demo/logo.bmp", "picture");
@@ -46,6 +48,9 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
         {"first build", [] {}, all},
         {"source", touch("demo/a.kbs"), first},
         {"header", touch("demo/k.kbh"), first},
+        {"header of the platform", touch("plat/P1/inc/board.kbh"), first},
+        {"header that hides it", [&] { workshop.write("demo/board.kbh", "Const inputs = 5\n"); }, first},
+        {"header beside another source", [&] { workshop.write("demo/sub/board.kbh", ""); }, nothing},
         {"platform header", touch("plat/P1/p.kph"), all},
         {"platform description", touch("plat/P1/p.kp"), nothing},
         {"picture", touch("demo/logo.bmp"), onlyLink},
@@ -78,6 +83,30 @@ TEST(Rebuilding, SourcesOfOneNameHaveObjectsOfTheirOwn) {
     workshop.project("", {"path=a\\x.kbs\ntype=basic\n", "path=b\\x.kbs\ntype=basic\n"});
     EXPECT_EQ(workshop.build({"-j4"}), "0\nCompiling x.kbs...\nCompiling x.kbs...\nLinking...\n");
     EXPECT_EQ(workshop.build({"-j4"}), "0\nSkipping x.kbs...\nSkipping x.kbs...\nNo relevant changes found.\n");
+}
+
+TEST(Rebuilding, ProjectsInOneFolderDontShareTheirDatabase) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    for (const char* output : {"one.kpc", "two.kpc", "one.kpc"}) {
+        workshop.write("demo/demo.kpr",
+                       text::format("[project]\nplatform=P1\noutput=%s\n[file1]\npath=a.kbs\ntype=basic\n", output));
+        EXPECT_TRUE(workshop.build().ends_with("Linking...\n")) << output;
+        EXPECT_TRUE(workshop.build().ends_with("No relevant changes found.\n")) << output;
+    }
+}
+
+TEST(Rebuilding, TwoResourcesOfOneNameAreTold) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("demo/day/logo.bmp", "day");
+    workshop.write("demo/night/Logo.bmp", "night");
+    workshop.project("", {"path=a.kbs\ntype=basic\n", "path=day\\logo.bmp\ntype=graphics\n",
+                          "path=night\\Logo.bmp\ntype=graphics\n"});
+    EXPECT_EQ(workshop.build(), "0\nCompiling a.kbs...\nLinking...\n/w/demo/night/Logo.bmp(0): warning: the device "
+                                "finds '/w/demo/day/logo.bmp' by this name\n");
 }
 
 TEST(Rebuilding, TheImageNeverReplacesAnIncludedFile) {
