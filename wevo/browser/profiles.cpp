@@ -11,6 +11,10 @@
 #include <QWebEngineUrlRequestInterceptor>
 #include <unistd.h>
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 namespace {
 
 class SchemeFilter : public QWebEngineUrlRequestInterceptor {
@@ -37,9 +41,18 @@ void deleteViewsAndPages() {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
+// The first one starts the engine, which never gives back a surface of its own. Where Qt keeps no frame pointers, the
+// leak's stack doesn't name the engine.
+QWebEngineProfile* newProfile() {
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler engineStarts;
+#endif
+    return new QWebEngineProfile;
+}
+
 QWebEngineProfile* makeProfile(const QStringList& schemes) {
     startWebEngine();
-    auto* profile = new QWebEngineProfile;
+    QWebEngineProfile* profile = newProfile();
     if (profiles.isEmpty()) qAddPostRoutine(endProfiles);
     profiles.append(profile);
     profile->setUrlRequestInterceptor(new SchemeFilter(schemes, profile));

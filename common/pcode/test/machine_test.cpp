@@ -466,13 +466,14 @@ TEST_P(Debugging, StepsEndOutsideTheirRangeAndDepth) {
 }
 
 TEST_P(Debugging, EndlessLoopOfAReleaseProgramCanBeStopped) {
-    std::thread debugger([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        debug({.runFlag = false});
-    });
-    EXPECT_EQ(machine.RunPCode(true, true), Stop::Paused);
-    debugger.join();
-    EXPECT_GT(machine.registers.a, 0u);
+    while (machine.registers.a == 0) { // on a busy computer it may be stopped before it has begun
+        std::thread debugger([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            debug({.runFlag = false});
+        });
+        EXPECT_EQ(machine.RunPCode(true, true), Stop::Paused);
+        debugger.join();
+    }
 }
 
 TEST_P(Debugging, UndefinedOpcodesCanHaveBreakpoints) {
