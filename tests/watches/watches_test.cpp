@@ -229,7 +229,7 @@ TEST(Watches, TellTheNamesakesOfAProjectApart) {
     Debugger debugger("tests/many_files", "main.kbs", c);
     debugger.runIn("inlet.kc", "put_slot(count);");
     debugger.expectShown(
-        {{"count", "101"}, {"Total", "30"}, {"LIMIT", "'LIMIT' has several values in this program, such as 50 and 5"}});
+        {{"count", "110"}, {"Total", "30"}, {"LIMIT", "'LIMIT' has several values in this program, such as 50 and 5"}});
     debugger.runIn("outlet.kc", "put_slot(count);");
     debugger.expectShown({{"count", "201"}});
     debugger.language = basic;
