@@ -16,14 +16,15 @@ std::string programPath(const std::string& folder, const char* name) {
 Commands::Commands(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), platform_(platform), basicCompiler_(programPath(options.binFolder, "bevo")),
       cCompiler_(programPath(options.binFolder, "cevo")), linker_(programPath(options.binFolder, "bindo")),
-      platformOptions_(splitOptions(platform.defines)), projectDefines_(definesOnly(splitOptions(project.defines))) {}
+      platformDefines_(definesOnly(splitOptions(platform.defines))),
+      projectDefines_(definesOnly(splitOptions(project.defines))) {}
 
 Command Commands::evaluate(const std::string& condition) const {
     Command command(basicCompiler_);
     command.addQuoted("-x" + condition);
     command.addQuoted("-i" + platform_.folder + "/inc");
     command.addQuoted("-p" + platform_.header);
-    command.add(platformOptions_);
+    command.add(platformDefines_);
     command.add(projectDefines_);
     if (project_.debug) command.add("-dDEBUG=1");
     return command;
@@ -51,7 +52,7 @@ Command Commands::compile(const ProjectItem& source) const {
         command.add("-dDEBUG=1");
     }
     if (options_.noWarnings) command.add("-w");
-    command.add(platformOptions_);
+    command.add(platformDefines_);
     command.add(projectDefines_);
     if (source.isPage()) command.add("-h");
     return command;

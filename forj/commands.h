@@ -24,5 +24,5 @@ private:
     const Project& project_;
     const CPlatformDesc& platform_;
     const std::string basicCompiler_, cCompiler_, linker_;
-    const std::vector<std::string> platformOptions_, projectDefines_;
+    const std::vector<std::string> platformDefines_, projectDefines_;
 };

@@ -15,7 +15,7 @@ class Workshop {
 public:
     Workshop() {
         write("plat/P1/p.kp", "[platform]\nversion=1.0\nram=48K\nrom=1 M\ncodebits=24\ndatabits=32\n"
-                              "defines=/dPLAT=1\n");
+                              "defines=/dPLAT=1 -o../note.txt main.kbs\n");
         write("plat/P1/p.kph", "");
         for (const char* name : {"bevo", "cevo", "bindo"})
             tool(name, "exit 0");

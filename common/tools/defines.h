@@ -8,5 +8,5 @@
 // Options written as one text: /dNAME=\"a\" "/dTITLE=My Demo" gives /dNAME="a" and /dTITLE=My Demo.
 std::vector<std::string> splitOptions(std::string_view text);
 
-// A project comes from anywhere and may only define names: of its options all others are dropped.
+// A project comes from anywhere, with platforms of its own, and may only define names: all other options are dropped.
 std::vector<std::string> definesOnly(const std::vector<std::string>& options);
