@@ -1,7 +1,7 @@
 #include "bench/basic_program.h"
 #include "bevo/compiler.h"
 #include "common/tools/memory.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 

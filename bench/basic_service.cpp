@@ -5,8 +5,8 @@
 #include "common/tools/memory.h"
 #include "interfaces/basko.h"
 #include "interfaces/sybra.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,7 +1,7 @@
 // How long the editor waits for the code browser, and how long the browser keeps the editor's thread busy.
 
-#include "testing/browsed_project.h"
-#include "testing/project_copy.h"
+#include "testing/code/browsed_project.h"
+#include "testing/projects/project_copy.h"
 
 #include <benchmark/benchmark.h>
 

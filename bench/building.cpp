@@ -1,6 +1,6 @@
 // How long a project's developer waits: for a build that finds nothing to do, and for one that compiles everything.
 
-#include "testing/workshop.h"
+#include "testing/projects/workshop.h"
 
 #include <benchmark/benchmark.h>
 

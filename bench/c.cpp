@@ -3,8 +3,8 @@
 #include "interfaces/celko.h"
 #include "interfaces/sybra.h"
 #include "system/process.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>

@@ -1,7 +1,7 @@
 // How fast the simulated device draws: each round is one system call and shows its work.
 
 #include "simulator/display/display.h"
-#include "testing/flash_disk_device.h"
+#include "testing/devices/flash_disk_device.h"
 
 #include <benchmark/benchmark.h>
 

@@ -6,10 +6,10 @@
 #include "system/events.h"
 #include "system/message_loop.h"
 #include "system/settings.h"
-#include "testing/scripted_devices.h"
-#include "testing/simulator_process.h"
-#include "testing/temporary_folder.h"
-#include "testing/test_image.h"
+#include "testing/devices/scripted_devices.h"
+#include "testing/devices/simulator_process.h"
+#include "testing/devices/test_image.h"
+#include "testing/files/temporary_folder.h"
 
 #include <QApplication>
 #include <QDialog>

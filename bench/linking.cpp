@@ -6,7 +6,7 @@
 #include "mofa/linking/relocation.h"
 #include "mofa/model/reader.h"
 #include "mofa/model/writer.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 

@@ -5,8 +5,8 @@
 #include "interfaces/modra.h"
 #include "system/process.h"
 #include "system/properties.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 

@@ -2,7 +2,7 @@
 // that answers at once.
 
 #include "common/protocol/packets.h"
-#include "testing/station.h"
+#include "testing/network/station.h"
 
 #include <benchmark/benchmark.h>
 

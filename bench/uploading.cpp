@@ -1,8 +1,8 @@
 // How fast a full application image reaches the simulated device over the loopback network.
 
 #include "common/device/device_object.h"
-#include "testing/simulated_device.h"
-#include "testing/temporary_folder.h"
+#include "testing/devices/simulated_device.h"
+#include "testing/files/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
 #include <poll.h>

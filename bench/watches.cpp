@@ -1,8 +1,8 @@
 // All that a watch costs at a stop, beside its reads: it is created, compiled, prepared and evaluated.
 
-#include "testing/watches.h"
+#include "testing/code/watches.h"
 #include "interfaces/basko.h"
-#include "testing/project_copy.h"
+#include "testing/projects/project_copy.h"
 
 #include <benchmark/benchmark.h>
 

@@ -3,11 +3,11 @@
 
 #include "common/protocol/messages.h"
 #include "launch/session.h"
-#include "testing/application.h"
-#include "testing/device_client.h"
-#include "testing/guide_example.h"
-#include "testing/locations.h"
-#include "testing/simulator_process.h"
+#include "testing/devices/application.h"
+#include "testing/devices/device_client.h"
+#include "testing/devices/simulator_process.h"
+#include "testing/files/locations.h"
+#include "testing/projects/guide_example.h"
 
 #include <gmock/gmock.h>
 

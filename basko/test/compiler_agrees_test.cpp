@@ -4,10 +4,10 @@
 #include "common/tools/defines.h"
 #include "system/path.h"
 #include "system/process.h"
-#include "testing/browser_stand_in.h"
-#include "testing/include_stand_in.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/code/browser_stand_in.h"
+#include "testing/code/include_stand_in.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <set>
 

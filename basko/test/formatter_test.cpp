@@ -1,5 +1,5 @@
 #include "basko/test/parsing.h"
-#include "testing/test_module.h"
+#include "testing/code/test_module.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "basko/test/parsing.h"
-#include "testing/include_stand_in.h"
-#include "testing/temporary_folder.h"
+#include "testing/code/include_stand_in.h"
+#include "testing/files/temporary_folder.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "basko/test/parsing.h"
-#include "testing/browser_stand_in.h"
+#include "testing/code/browser_stand_in.h"
 
 #include <future>
 

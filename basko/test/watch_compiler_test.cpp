@@ -1,6 +1,6 @@
 #include "basko/test/parsing.h"
-#include "testing/test_module.h"
-#include "testing/watch_stand_in.h"
+#include "testing/code/test_module.h"
+#include "testing/code/watch_stand_in.h"
 
 namespace {
 

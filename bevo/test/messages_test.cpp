@@ -1,7 +1,7 @@
 #include "system/process.h"
 #include "system/text.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "system/files.h"
 #include "system/process.h"
 #include "system/text.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

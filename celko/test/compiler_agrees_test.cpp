@@ -3,9 +3,9 @@
 
 #include "celko/test/parsing.h"
 #include "system/process.h"
-#include "testing/locations.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 #include "testing/parsing/agreement.h"
-#include "testing/temporary_folder.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "common/model/value.h"
 #include "interfaces/celko.h"
 #include "system/text.h"
-#include "testing/test_module.h"
+#include "testing/code/test_module.h"
 
 #include <gtest/gtest.h>
 

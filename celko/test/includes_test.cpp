@@ -1,8 +1,8 @@
 #include "celko/test/parsing.h"
 #include "system/path.h"
-#include "testing/include_stand_in.h"
+#include "testing/code/include_stand_in.h"
+#include "testing/files/temporary_folder.h"
 #include "testing/parsing/agreement.h"
-#include "testing/temporary_folder.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "celko/test/parsing.h"
-#include "testing/browser_stand_in.h"
+#include "testing/code/browser_stand_in.h"
 
 #include <future>
 

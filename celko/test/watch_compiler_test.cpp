@@ -1,6 +1,6 @@
 #include "celko/test/parsing.h"
 #include "interfaces/wexo.h"
-#include "testing/watch_stand_in.h"
+#include "testing/code/watch_stand_in.h"
 
 namespace {
 

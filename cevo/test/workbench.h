@@ -4,7 +4,7 @@
 #include "cevo/test/in_process.h"
 #include "system/path.h"
 #include "system/properties.h"
-#include "testing/locations.h"
+#include "testing/files/locations.h"
 #include "testing/machine/program_machine.h"
 #include "testing/parsing/agreement.h"
 

@@ -1,5 +1,5 @@
 #include "colra/testing/document.h"
-#include "testing/locations.h"
+#include "testing/files/locations.h"
 
 #include <gtest/gtest.h>
 

@@ -3,9 +3,9 @@
 
 #include "common/look/qt_text.h"
 #include "devra/browse_dialog.h"
-#include "testing/simulator_process.h"
-#include "testing/temporary_folder.h"
-#include "testing/widgets.h"
+#include "testing/devices/simulator_process.h"
+#include "testing/files/temporary_folder.h"
+#include "testing/windows/widgets.h"
 
 #include <QHeaderView>
 #include <QLineEdit>

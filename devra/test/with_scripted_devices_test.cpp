@@ -1,6 +1,6 @@
 #include "devra/test/visit.h"
-#include "testing/scripted_devices.h"
-#include "testing/serial_line.h"
+#include "testing/devices/scripted_devices.h"
+#include "testing/devices/serial_line.h"
 
 #include <QComboBox>
 #include <QElapsedTimer>

@@ -1,8 +1,8 @@
 #include "devra/test/visit.h"
-#include "testing/application.h"
-#include "testing/own_network.h"
-#include "testing/serial_line.h"
-#include "testing/test_image.h"
+#include "testing/devices/application.h"
+#include "testing/devices/serial_line.h"
+#include "testing/devices/test_image.h"
+#include "testing/network/own_network.h"
 
 #include <QComboBox>
 

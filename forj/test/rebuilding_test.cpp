@@ -1,6 +1,6 @@
-#include "testing/workshop.h"
+#include "testing/projects/workshop.h"
 
-#include "testing/full_disk.h"
+#include "testing/files/full_disk.h"
 
 #include <gtest/gtest.h>
 

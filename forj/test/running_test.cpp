@@ -1,5 +1,5 @@
-#include "testing/locations.h"
-#include "testing/workshop.h"
+#include "testing/files/locations.h"
+#include "testing/projects/workshop.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

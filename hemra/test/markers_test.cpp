@@ -1,7 +1,7 @@
 // What is found in a page, and what the other parser gets of it.
 
 #include "hemra/parser.h"
-#include "testing/browser_stand_in.h"
+#include "testing/code/browser_stand_in.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 // Pages in the code browser, with the real parsers of their code.
 
-#include "testing/browsed_project.h"
+#include "testing/code/browsed_project.h"
 
 #include <gmock/gmock.h>
 

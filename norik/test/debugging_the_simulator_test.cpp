@@ -3,9 +3,9 @@
 #include "common/device/device_object.h"
 #include "norik/test/fast_clock.h"
 #include "system/host.h"
-#include "testing/counting_image.h"
-#include "testing/device_client.h"
-#include "testing/simulated_device.h"
+#include "testing/devices/counting_image.h"
+#include "testing/devices/device_client.h"
+#include "testing/devices/simulated_device.h"
 
 #include <numeric>
 #include <random>

@@ -1,6 +1,6 @@
 #include "norik/test/listener.h"
-#include "testing/cable.h"
-#include "testing/scripted_devices.h"
+#include "testing/devices/scripted_devices.h"
+#include "testing/network/cable.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "system/events.h"
 #include "system/message_loop.h"
 #include "system/network.h"
-#include "testing/cable.h"
+#include "testing/network/cable.h"
 
 #include <gtest/gtest.h>
 

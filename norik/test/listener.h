@@ -6,7 +6,7 @@
 #include "system/files.h"
 #include "system/message_loop.h"
 #include "system/text.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 #include <poll.h>

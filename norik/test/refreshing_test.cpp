@@ -1,10 +1,10 @@
 #include "norik/test/listener.h"
 #include "simulator/host/udp_transport.h"
-#include "testing/cable.h"
-#include "testing/counting_image.h"
-#include "testing/device_client.h"
-#include "testing/restarting_device.h"
-#include "testing/scripted_devices.h"
+#include "testing/devices/counting_image.h"
+#include "testing/devices/device_client.h"
+#include "testing/devices/restarting_device.h"
+#include "testing/devices/scripted_devices.h"
+#include "testing/network/cable.h"
 
 #include <list>
 #include <set>

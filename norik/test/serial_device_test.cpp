@@ -2,9 +2,9 @@
 #include "norik/test/listener.h"
 #include "simulator/host/udp_transport.h"
 #include "system/host.h"
-#include "testing/counting_image.h"
-#include "testing/restarting_device.h"
-#include "testing/serial_line.h"
+#include "testing/devices/counting_image.h"
+#include "testing/devices/restarting_device.h"
+#include "testing/devices/serial_line.h"
 
 namespace {
 

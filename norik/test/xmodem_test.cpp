@@ -1,6 +1,6 @@
 #include "norik/test/listener.h"
 #include "norik/xmodem.h"
-#include "testing/serial_line.h"
+#include "testing/devices/serial_line.h"
 
 #include <sys/wait.h>
 

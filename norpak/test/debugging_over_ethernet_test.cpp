@@ -2,10 +2,10 @@
 
 #include "common/protocol/messages.h"
 #include "norpak/frame.h"
-#include "testing/cable.h"
-#include "testing/counting_image.h"
-#include "testing/device_client.h"
-#include "testing/restarting_device.h"
+#include "testing/devices/counting_image.h"
+#include "testing/devices/device_client.h"
+#include "testing/devices/restarting_device.h"
+#include "testing/network/cable.h"
 
 #include <fstream>
 

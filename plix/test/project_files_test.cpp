@@ -3,8 +3,8 @@
 #include "system/files.h"
 #include "system/ini.h"
 #include "system/text.h"
-#include "testing/full_disk.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/full_disk.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

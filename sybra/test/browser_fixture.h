@@ -1,6 +1,6 @@
 #pragma once
 
-#include "testing/browsed_project.h"
+#include "testing/code/browsed_project.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
 // A file means in the editor what it means to the compiler, whatever was parsed before and wherever a request begins.
 
 #include "sybra/test/browser_fixture.h"
-#include "testing/opened_project.h"
+#include "testing/code/opened_project.h"
 
 #include <cctype>
 

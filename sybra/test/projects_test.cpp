@@ -1,7 +1,7 @@
 // What the compilers accept has no marks in the editor.
 
 #include "sybra/test/browser_fixture.h"
-#include "testing/opened_project.h"
+#include "testing/code/opened_project.h"
 
 namespace {
 

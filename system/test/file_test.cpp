@@ -1,7 +1,7 @@
 #include "system/bytes.h"
 #include "system/files.h"
 #include "system/path.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "system/errors.h"
 #include "system/process.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

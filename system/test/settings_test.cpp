@@ -1,5 +1,5 @@
 #include "system/settings.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -3,7 +3,7 @@
 #include "common/pcode/arithmetic.h"
 #include "system/process.h"
 #include "system/properties.h"
-#include "testing/locations.h"
+#include "testing/files/locations.h"
 #include "testing/parsing/agreement.h"
 
 #include <gtest/gtest.h>

@@ -3,7 +3,7 @@
 #include "common/pcode/machine.h"
 #include "interfaces/mofa.h"
 #include "system/process.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <functional>
 #include <initializer_list>

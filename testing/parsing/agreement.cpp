@@ -1,6 +1,6 @@
 #include "testing/parsing/agreement.h"
 
-#include "testing/include_stand_in.h"
+#include "testing/code/include_stand_in.h"
 
 #include <set>
 

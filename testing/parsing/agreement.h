@@ -1,7 +1,7 @@
 #pragma once
 // The C compiler as the judge of the C language service.
 
-#include "testing/browser_stand_in.h"
+#include "testing/code/browser_stand_in.h"
 #include "testing/parsing/parsing.h"
 
 // Also makes the modules and the parsers that "#includeb" asks for.

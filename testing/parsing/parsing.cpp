@@ -1,7 +1,7 @@
 #include "testing/parsing/parsing.h"
 
 #include "common/model/value.h"
-#include "testing/locations.h"
+#include "testing/files/locations.h"
 
 #include <algorithm>
 

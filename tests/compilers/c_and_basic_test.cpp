@@ -1,6 +1,6 @@
 // C in whole applications: beside BASIC in one image, and on the device.
 
-#include "testing/application.h"
+#include "testing/devices/application.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 // Every operator with every two types of numbers, computed by the device and by this program.
 
-#include "testing/application_of.h"
+#include "testing/devices/application_of.h"
 
 #include <cmath>
 

@@ -1,9 +1,9 @@
 // In a project of many files, the editor has the compilers' variables, with their types and sizes: every header means
 // the same to both.
 
-#include "testing/opened_project.h"
+#include "testing/code/opened_project.h"
 #include "testing/parsing/agreement.h"
-#include "testing/project_copy.h"
+#include "testing/projects/project_copy.h"
 
 #include <gtest/gtest.h>
 

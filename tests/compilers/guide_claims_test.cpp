@@ -1,6 +1,6 @@
 // What the guide's chapters on the languages promise, and warn of, on the simulated device.
 
-#include "testing/application.h"
+#include "testing/devices/application.h"
 
 namespace {
 

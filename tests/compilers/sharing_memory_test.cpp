@@ -1,6 +1,6 @@
 // Functions share the memory of their variables where they can't be active together, across all sources.
 
-#include "testing/application.h"
+#include "testing/devices/application.h"
 
 namespace {
 

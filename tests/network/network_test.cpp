@@ -1,9 +1,9 @@
 // Applications as users write them, and the samples that they copy, talk to this computer's TCP.
 
 #include "simulator/network/network.h"
-#include "testing/application.h"
-#include "testing/cable.h"
-#include "testing/guide_example.h"
+#include "testing/devices/application.h"
+#include "testing/network/cable.h"
+#include "testing/projects/guide_example.h"
 
 #include <arpa/inet.h>
 #include <deque>

@@ -1,8 +1,8 @@
 // The guide's examples for the simulated device do what it says of them.
 
 #include "simulator/flash_disk/flash_files.h"
-#include "testing/application_of.h"
-#include "testing/guide_example.h"
+#include "testing/devices/application_of.h"
+#include "testing/projects/guide_example.h"
 
 namespace {
 

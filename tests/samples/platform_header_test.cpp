@@ -4,8 +4,8 @@
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
 
 #include "system/files.h"
-#include "testing/locations.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
+#include "testing/files/locations.h"
 
 #include <gmock/gmock.h>
 #include <regex>

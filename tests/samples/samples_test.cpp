@@ -2,8 +2,8 @@
 
 #include "simulator/display/display.h"
 #include "simulator/flash_disk/flash_files.h"
-#include "testing/application.h"
-#include "testing/locations.h"
+#include "testing/devices/application.h"
+#include "testing/files/locations.h"
 
 namespace {
 

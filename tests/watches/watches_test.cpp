@@ -4,10 +4,10 @@
 #include "common/device/device_object.h"
 #include "interfaces/basko.h"
 #include "interfaces/celko.h"
-#include "testing/device_client.h"
-#include "testing/project_copy.h"
-#include "testing/simulated_device.h"
-#include "testing/watches.h"
+#include "testing/code/watches.h"
+#include "testing/devices/device_client.h"
+#include "testing/devices/simulated_device.h"
+#include "testing/projects/project_copy.h"
 
 namespace {
 

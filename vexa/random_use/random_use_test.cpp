@@ -1,7 +1,7 @@
 // Somebody who has no idea what they are doing uses the whole IDE, while files change outside and the device comes and
 // goes. RANDOM_USE_SECONDS and RANDOM_USE_SEED make another or a longer run of it, RANDOM_USE_LOG tells each step.
 
-#include "testing/simulator_process.h"
+#include "testing/devices/simulator_process.h"
 #include "vexa/random_use/file_witness.h"
 #include "vexa/rooms.h"
 #include "vexa/testing/ide.h"

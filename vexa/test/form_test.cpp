@@ -1,6 +1,6 @@
 // The sample "sign": what is typed into its form comes to stand on the device's display.
 
-#include "testing/web_engine.h"
+#include "testing/windows/web_engine.h"
 #include "vexa/test/story.h"
 
 using namespace vexa;

@@ -5,7 +5,7 @@
 //   pressOnLine(7, "F9");
 //   EXPECT_EQ(lineAfter(Command::run), 7);
 
-#include "testing/simulator_process.h"
+#include "testing/devices/simulator_process.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/views/active_editor.h"
 #include "vexa/testing/ide.h"

@@ -1,7 +1,7 @@
 #pragma once
 // What a user sees in a form.
 
-#include "testing/widgets.h"
+#include "testing/windows/widgets.h"
 #include "vexa/forms/document.h"
 
 namespace vexa {

@@ -6,9 +6,9 @@
 //   ASSERT_TRUE(ide.waitFor(State::built));
 
 #include "system/text.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
-#include "testing/widgets.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
+#include "testing/windows/widgets.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 

@@ -5,7 +5,7 @@
 #include "system/dual.h"
 #include "system/events.h"
 #include "system/properties.h"
-#include "testing/widgets.h"
+#include "testing/windows/widgets.h"
 #include "wevo/engine/script.h"
 #include "wevo/engine/watchdog.h"
 

@@ -1,5 +1,5 @@
-#include "testing/temporary_folder.h"
-#include "testing/web_engine.h"
+#include "testing/files/temporary_folder.h"
+#include "testing/windows/web_engine.h"
 #include "wevo/browser/browser.h"
 #include "wevo/browser/dialog.h"
 #include "wevo/templates/processor.h"

@@ -1,5 +1,5 @@
 #include "interfaces/plix.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 #include "wevo/templates/processor.h"
 #include "wevo/test/host.h"
 

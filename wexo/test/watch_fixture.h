@@ -2,8 +2,8 @@
 // A stopped program with addresses of 16 bits, and a watch on it whose nodes are given as words:
 //   a i 1 + []    p -> .x    sizeof( a )    100 <u2> & cast ->    "text"    2.5
 
-#include "testing/test_module.h"
-#include "testing/watches.h"
+#include "testing/code/test_module.h"
+#include "testing/code/watches.h"
 
 #include <gtest/gtest.h>
 #include <map>

@@ -1,6 +1,6 @@
 #include "system/process.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

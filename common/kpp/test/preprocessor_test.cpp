@@ -1,5 +1,5 @@
 #include "common/kpp/test/small_language.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <random>
 

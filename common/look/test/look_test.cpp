@@ -5,7 +5,7 @@
 #include "common/look/password_dialog.h"
 #include "common/look/qt_text.h"
 #include "system/message_loop.h"
-#include "testing/widgets.h"
+#include "testing/windows/widgets.h"
 
 #include <QLineEdit>
 #include <QMainWindow>

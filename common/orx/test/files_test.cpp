@@ -1,7 +1,7 @@
 #include "common/orx/err/error.h"
 #include "common/orx/io/mapping.h"
 #include "common/orx/io/path.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "common/passwords/password_cache.h"
 #include "common/passwords/secrets.h"
 #include "system/bytes.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 #include <sys/wait.h>

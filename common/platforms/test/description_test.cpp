@@ -1,7 +1,7 @@
 #include "common/platforms/description.h"
 
 #include "system/files.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

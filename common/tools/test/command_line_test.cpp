@@ -1,6 +1,6 @@
 #include "common/tools/command_line.h"
 
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

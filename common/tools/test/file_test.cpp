@@ -1,7 +1,7 @@
 #include "common/tools/files.h"
 #include "common/tools/tool_error.h"
 
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

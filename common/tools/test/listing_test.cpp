@@ -1,6 +1,6 @@
 #include "common/tools/listing.h"
 #include "interfaces/mofa.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 #include "devra/explorer/explorer.h"
 #include "system/message_loop.h"
 #include "system/text.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <deque>
 #include <gmock/gmock.h>

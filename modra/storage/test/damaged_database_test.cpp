@@ -2,8 +2,8 @@
 #include "common/model/lists.h"
 #include "modra/storage/test/contents.h"
 #include "system/process.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <fstream>
 #include <gtest/gtest.h>

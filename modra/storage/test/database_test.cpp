@@ -3,7 +3,7 @@
 #include "common/model/buffer.h"
 #include "common/model/lists.h"
 #include "modra/storage/test/contents.h"
-#include "testing/project_copy.h"
+#include "testing/projects/project_copy.h"
 
 #include <gmock/gmock.h>
 #include <set>

@@ -2,7 +2,7 @@
 #include "common/model/buffer.h"
 #include "modra/storage/test/contents.h"
 #include "system/bytes.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -5,8 +5,8 @@
 #include "modra/test/test_module.h"
 #include "system/bytes.h"
 #include "system/process.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 

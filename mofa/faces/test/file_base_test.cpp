@@ -1,6 +1,6 @@
 #include "interfaces/mofa.h"
 #include "system/properties.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 

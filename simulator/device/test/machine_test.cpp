@@ -1,7 +1,7 @@
 // How events reach the application, without any thread.
 
 #include "simulator/device/device_threads.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 #include <thread>

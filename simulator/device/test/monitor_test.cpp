@@ -1,7 +1,7 @@
 // The device protocol as hosts see it, without any thread.
 
 #include "common/protocol/messages.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 

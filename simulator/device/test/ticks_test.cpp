@@ -1,6 +1,6 @@
 #include "simulator/panel/keypad.h"
 #include "simulator/panel/lamps.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 

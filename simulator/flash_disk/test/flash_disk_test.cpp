@@ -1,4 +1,4 @@
-#include "testing/flash_disk_device.h"
+#include "testing/devices/flash_disk_device.h"
 
 #include <gtest/gtest.h>
 

@@ -4,8 +4,8 @@
 #include "simulator/host/storage_folder.h"
 #include "simulator/host/udp_transport.h"
 #include "system/files.h"
-#include "testing/temporary_folder.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
+#include "testing/files/temporary_folder.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

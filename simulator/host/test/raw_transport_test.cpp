@@ -2,8 +2,8 @@
 
 #include "common/protocol/simulator.h"
 #include "simulator/host/raw_transport.h"
-#include "testing/cable.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
+#include "testing/network/cable.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // This computer's TCP talks to a device over a virtual cable.
 
 #include "simulator/host/raw_transport.h"
-#include "testing/bad_line.h"
-#include "testing/cable.h"
-#include "testing/station.h"
+#include "testing/network/bad_line.h"
+#include "testing/network/cable.h"
+#include "testing/network/station.h"
 
 #include <arpa/inet.h>
 #include <chrono>

@@ -1,8 +1,8 @@
 // A browser's requests to an application that the compiler and the linker have made.
 
-#include "testing/cable.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
+#include "testing/network/cable.h"
 
 #include <random>
 

@@ -1,7 +1,7 @@
 // Two devices talk to each other over a line that neither can rely on.
 
-#include "testing/bad_line.h"
-#include "testing/station.h"
+#include "testing/network/bad_line.h"
+#include "testing/network/station.h"
 
 #include <gtest/gtest.h>
 

@@ -7,7 +7,7 @@
 
 #include "simulator/network/network.h"
 #include "simulator/ports/buffers.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 #include <optional>

@@ -1,6 +1,6 @@
 #include "simulator/network/network.h"
 #include "simulator/ports/buffers.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

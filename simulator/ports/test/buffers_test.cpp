@@ -1,5 +1,5 @@
 #include "simulator/ports/buffers.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <deque>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "simulator/ports/connections.h"
 #include "system/bytes.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <deque>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "simulator/ports/serial.h"
 #include "system/bytes.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 #include <utility>

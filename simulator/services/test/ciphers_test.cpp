@@ -1,5 +1,5 @@
 #include "common/protocol/messages.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 

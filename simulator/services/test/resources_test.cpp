@@ -1,5 +1,5 @@
 #include "simulator/services/resources.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 

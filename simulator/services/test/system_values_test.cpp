@@ -1,7 +1,7 @@
 // What the application sees of the device's hardware: lines, channels, EEPROM, counters.
 
 #include "simulator/panel/lamps.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "common/pcode/machine.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

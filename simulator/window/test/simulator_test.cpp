@@ -1,10 +1,10 @@
 #include "common/protocol/messages.h"
 #include "system/text.h"
-#include "testing/simulator_process.h"
-#include "testing/test_image.h"
+#include "testing/devices/simulator_process.h"
+#include "testing/devices/test_image.h"
 
 #include "common/pcode/instructions.h"
-#include "testing/locations.h"
+#include "testing/files/locations.h"
 #include <gtest/gtest.h>
 
 namespace {

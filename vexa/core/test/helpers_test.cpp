@@ -1,5 +1,5 @@
 #include "system/host.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 #include "vexa/core/code_pages.h"
 #include "vexa/core/commands.h"
 #include "vexa/core/navigation_history.h"

@@ -1,5 +1,5 @@
 #include "system/properties.h"
-#include "testing/simulator_process.h"
+#include "testing/devices/simulator_process.h"
 #include "vexa/editor/test/editing.h"
 #include "vexa/editor/views/markers.h"
 

@@ -1,4 +1,4 @@
-#include "testing/simulator_process.h"
+#include "testing/devices/simulator_process.h"
 #include "vexa/editor/control/source_edit_ctrl.h"
 #include "vexa/editor/test/assisting.h"
 

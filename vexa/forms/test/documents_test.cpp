@@ -1,4 +1,4 @@
-#include "testing/web_engine.h"
+#include "testing/windows/web_engine.h"
 #include "vexa/forms/test/forms.h"
 
 #include <csignal>

@@ -1,7 +1,7 @@
 #include "vexa/project/platforms/definitions.h"
 
 #include "system/files.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/temporary_folder.h"
 #include "vexa/project/platforms/library_sets.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 // An IDE with this room alone, a platforms folder of its own, and stand-ins for editor, files pane and watches.
 
 #include "system/properties.h"
-#include "testing/widgets.h"
+#include "testing/windows/widgets.h"
 #include "vexa/project/room.h"
 #include "vexa/testing/ide.h"
 

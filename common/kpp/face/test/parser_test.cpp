@@ -1,8 +1,8 @@
 #include "common/kpp/face/parser_impl.h"
 #include "common/kpp/test/small_language.h"
-#include "testing/browser_stand_in.h"
-#include "testing/temporary_folder.h"
-#include "testing/test_module.h"
+#include "testing/code/browser_stand_in.h"
+#include "testing/code/test_module.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,5 @@
 #include "common/kpp/format/value_formatter.h"
-#include "testing/test_module.h"
+#include "testing/code/test_module.h"
 
 #include <gtest/gtest.h>
 

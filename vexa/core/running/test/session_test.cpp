@@ -2,9 +2,9 @@
 
 #include "common/protocol/messages.h"
 #include "system/properties.h"
-#include "testing/locations.h"
-#include "testing/simulator_process.h"
-#include "testing/temporary_folder.h"
+#include "testing/devices/simulator_process.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 #include "vexa/core/core.h"
 
 #include <gmock/gmock.h>

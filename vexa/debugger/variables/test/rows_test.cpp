@@ -1,6 +1,6 @@
 // The rows without their view, over a reader that answers late, out of order or not at all.
 
-#include "testing/watches.h"
+#include "testing/code/watches.h"
 #include "vexa/debugger/test/programs.h"
 #include "vexa/debugger/variables/contexts.h"
 #include "vexa/debugger/variables/expressions.h"

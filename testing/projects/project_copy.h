@@ -4,8 +4,8 @@
 #include "system/files.h"
 #include "system/path.h"
 #include "system/process.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 inline process::Result make(const std::string& project, const std::vector<std::string>& options = {}) {
     std::vector<std::string> command{programPath("forj"), project, "-b" + binFolder(), "-p" + sourcePath("platforms")};

@@ -3,7 +3,7 @@
 
 #include "interfaces/plix.h"
 #include "system/text.h"
-#include "testing/browsed_project.h"
+#include "testing/code/browsed_project.h"
 
 // It makes the project's folder the current one, too. The platform's header, then the sources and headers in their
 // order. A test may open tests/many_files, a program of both languages whose files have names in common, or a copy of

@@ -2,7 +2,7 @@
 // A device whose application may use a flash disk. afterPowerCut() is the same device switched on again.
 
 #include "simulator/flash_disk/flash_files.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <memory>
 #include <string>

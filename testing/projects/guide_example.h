@@ -1,7 +1,7 @@
 #pragma once
 
 #include "system/files.h"
-#include "testing/locations.h"
+#include "testing/files/locations.h"
 
 #include <stdexcept>
 

@@ -2,7 +2,7 @@
 // A device whose socket 0 listens on port 80, sends a text and collects what comes back.
 
 #include "simulator/network/network.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 #include <random>
 #include <string>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/pcode/instructions.h"
-#include "testing/test_image.h"
+#include "testing/devices/test_image.h"
 
 // 40 lines that each add 1 to A and store it at 0x100, then an endless loop.
 constexpr uint32_t counter = 0x100, firstLine = 2, lineSize = 6, lines = 40;

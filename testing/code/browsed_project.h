@@ -6,8 +6,8 @@
 #include "system/events.h"
 #include "system/message_loop.h"
 #include "system/path.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <algorithm>
 #include <map>

@@ -6,8 +6,8 @@
 #include "system/path.h"
 #include "system/process.h"
 #include "system/text.h"
-#include "testing/locations.h"
-#include "testing/temporary_folder.h"
+#include "testing/files/locations.h"
+#include "testing/files/temporary_folder.h"
 
 #include <filesystem>
 

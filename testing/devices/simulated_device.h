@@ -2,7 +2,7 @@
 
 #include "norik/udp_port.h"
 #include "simulator/host/udp_transport.h"
-#include "testing/restarting_device.h"
+#include "testing/devices/restarting_device.h"
 
 // The simulated device on a UDP port of its own.
 class SimulatedDevice {

@@ -3,8 +3,8 @@
 
 #include "interfaces/mofa.h"
 #include "system/properties.h"
-#include "testing/project_copy.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
+#include "testing/projects/project_copy.h"
 
 #include <gtest/gtest.h>
 

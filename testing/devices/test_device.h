@@ -10,7 +10,7 @@
 // Arguments take 1, 2 or 4 bytes by their type; data addresses are uint32_t.
 
 #include "simulator/device/device.h"
-#include "testing/test_image.h"
+#include "testing/devices/test_image.h"
 
 #include <deque>
 #include <map>

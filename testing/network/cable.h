@@ -5,8 +5,8 @@
 #include "simulator/device/device_threads.h"
 #include "simulator/host/raw_transport.h"
 #include "system/process.h"
-#include "testing/own_network.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
+#include "testing/network/own_network.h"
 
 #include <unistd.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "testing/application.h"
+#include "testing/devices/application.h"
 
 // A started application of one source in BASIC.
 inline Application applicationOf(const std::string& source) {

@@ -4,7 +4,7 @@
 
 #include "simulator/device/device_threads.h"
 #include "simulator/device/identity.h"
-#include "testing/test_device.h"
+#include "testing/devices/test_device.h"
 
 class RestartingDevice {
 public:

@@ -6,8 +6,8 @@
 #include "system/files.h"
 #include "system/network.h"
 #include "system/process.h"
-#include "testing/locations.h"
-#include "testing/own_network.h"
+#include "testing/files/locations.h"
+#include "testing/network/own_network.h"
 
 #include <chrono>
 #include <csignal>
