@@ -167,11 +167,17 @@ void ExplorerWindow::showStatus(std::string_view text) {
 }
 
 void ExplorerWindow::showFileProgress(int percentage) {
-    progress_ ? progress_->showFileProgress(percentage) : showInStatusBar(percentage);
+    if (progress_)
+        progress_->showFileProgress(percentage);
+    else
+        showInStatusBar(percentage);
 }
 
 void ExplorerWindow::showOverallProgress(int percentage) {
-    progress_ ? progress_->showOverallProgress(percentage) : showInStatusBar(percentage);
+    if (progress_)
+        progress_->showOverallProgress(percentage);
+    else
+        showInStatusBar(percentage);
 }
 
 void ExplorerWindow::showInStatusBar(int percentage) {

@@ -15,7 +15,10 @@ void copySources(const std::string& from, const std::string& to) {
     files::makeFolders(to);
     for (const std::string& name : files::list(from)) {
         if (name == "tmp/" || name == "vexa." || name.ends_with(".kpc") || name.ends_with(".kprusr")) continue;
-        name.ends_with('/') ? copySources(from + name, to + name) : files::replace(to + name, files::read(from + name));
+        if (name.ends_with('/'))
+            copySources(from + name, to + name);
+        else
+            files::replace(to + name, files::read(from + name));
     }
 }
 

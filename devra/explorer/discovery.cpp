@@ -34,7 +34,10 @@ void Discovery::refresh() {
     list_.makeStale();
     display_.showStatus("Refreshing Device list, please wait...");
     start(devices_);
-    settings_.showsServers ? start(servers_) : skip(servers_);
+    if (settings_.showsServers)
+        start(servers_);
+    else
+        skip(servers_);
     display_.updateEnabling();
 }
 

@@ -117,7 +117,10 @@ void DeviceOperations::OnConnectComplete(LONG error, const std::string& details)
         fail("Error", details);
     } else {
         isConnected_ = true;
-        operation_ <= DXS_NETWORK_APPLICATION ? sendFile() : sendCommand();
+        if (operation_ <= DXS_NETWORK_APPLICATION)
+            sendFile();
+        else
+            sendCommand();
     }
 }
 

@@ -110,7 +110,10 @@ void Computer::sound(bool on) {
     std::lock_guard lock(soundMutex_);
     if (std::exchange(sounding_, on) == on) return;
     LogMessage(on ? "Sound ON" : "Sound OFF");
-    on ? beeper_.start() : beeper_.stop();
+    if (on)
+        beeper_.start();
+    else
+        beeper_.stop();
 }
 
 void Computer::restart(RestartCause cause) {

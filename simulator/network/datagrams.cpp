@@ -29,7 +29,10 @@ void Datagrams::receiveUdp(Source from, const IpHeader& ip, std::span<const uint
 
     from.port = header.from;
     bool isCommand = header.to == protocol::devicePort && (data.empty() || data[0] == '_');
-    isCommand ? answerCommand(from, data) : deliver(udpSocket, from, header.to, data);
+    if (isCommand)
+        answerCommand(from, data);
+    else
+        deliver(udpSocket, from, header.to, data);
 }
 
 void Datagrams::receiveRaw(Source from, uint16_t type, std::span<const uint8_t> payload) {
@@ -81,7 +84,10 @@ bool Datagrams::store(Socket& socket, const Source& from, std::span<const uint8_
     BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::receive);
     bool fits =
         buffers_.BufferWrite(buffer, start) == start.size() && buffers_.BufferWrite(buffer, data) == data.size();
-    fits ? buffers_.BufferCommitWrite(buffer) : buffers_.BufferDiscardWrite(buffer);
+    if (fits)
+        buffers_.BufferCommitWrite(buffer);
+    else
+        buffers_.BufferDiscardWrite(buffer);
     return fits;
 }
 
@@ -100,7 +106,10 @@ void Datagrams::serve(Socket& socket) {
         // What is no datagram of this device's making can't be sent, and neither can what follows it.
         bool isWhole = header.length <= most && header.length <= buffers_.unread(buffer);
         if (!isWhole) return buffers_.BufferClear(buffer);
-        socket.protocol == rawSocket ? SendRawFrame(socket, header) : SendUdpDatagram(socket, header);
+        if (socket.protocol == rawSocket)
+            SendRawFrame(socket, header);
+        else
+            SendUdpDatagram(socket, header);
         buffers_.BufferCommitRead(buffer);
         socket.idleTime = 0;
     }

@@ -214,10 +214,17 @@ void Network::RetransmissionScan() {
         if (!socket.inUse() || !socket.countdown || --socket.countdown) continue;
         socket.countdown = Socket::repetitionTime;
         bool isLast = socket.retries++ >= mostRepetitions;
-        if (socket.state != SocketState::arpPending)
-            isLast ? tcp_.giveUp(socket) : tcp_.repeat(socket);
-        else
-            isLast ? table.close(socket, codeNoNextHop) : sendArpRequest(socket);
+        if (socket.state != SocketState::arpPending) {
+            if (isLast)
+                tcp_.giveUp(socket);
+            else
+                tcp_.repeat(socket);
+        } else {
+            if (isLast)
+                table.close(socket, codeNoNextHop);
+            else
+                sendArpRequest(socket);
+        }
     }
 }
 

@@ -299,7 +299,10 @@ uint32_t Tcp::storeInband(Socket& socket, std::span<const uint8_t> bytes) {
             if (!buffers_.BufferWrite(command, {&byte, 1})) socket.commandOverflow = true;
             if (byte != socket.endCharacter) continue;
             bool isWhole = !std::exchange(socket.commandOverflow, false);
-            isWhole ? buffers_.BufferCommitWrite(command) : buffers_.BufferDiscardWrite(command);
+            if (isWhole)
+                buffers_.BufferCommitWrite(command);
+            else
+                buffers_.BufferDiscardWrite(command);
             socket.inband = Socket::Inband::data;
         } else if (isEscape && socket.inband == Socket::Inband::data) {
             socket.inband = Socket::Inband::escape;

@@ -211,7 +211,10 @@ std::string BufferMemory::take(BufferHandle buffer, size_t most) {
 
 bool BufferMemory::append(BufferHandle buffer, std::string_view text) {
     bool whole = BufferWrite(buffer, bytesOf(text)) == text.size();
-    whole ? BufferCommitWrite(buffer) : BufferDiscardWrite(buffer);
+    if (whole)
+        BufferCommitWrite(buffer);
+    else
+        BufferDiscardWrite(buffer);
     return whole;
 }
 

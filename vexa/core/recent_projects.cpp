@@ -16,8 +16,12 @@ void change(const std::string& path, bool putFirst) {
         std::vector<std::string> paths = recentProjects();
         std::erase(paths, path);
         if (putFirst) paths.insert(paths.begin(), path);
-        for (size_t index = 0; index < count; ++index)
-            index < paths.size() ? key().set(nameOf(index), paths[index]) : key().removeValue(nameOf(index));
+        for (size_t index = 0; index < count; ++index) {
+            if (index < paths.size())
+                key().set(nameOf(index), paths[index]);
+            else
+                key().removeValue(nameOf(index));
+        }
     });
 }
 

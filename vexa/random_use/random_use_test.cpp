@@ -92,7 +92,10 @@ private:
         if (testing::Test::HasFailure()) end_.setRemainingTime(0);
         ++steps, ++depth_;
         stepsInDebugger += app().session.state() == State::stopped;
-        top ? useUntilClosed(*top) : useFrame();
+        if (top)
+            useUntilClosed(*top);
+        else
+            useFrame();
         --depth_;
     }
 
@@ -144,7 +147,10 @@ private:
 
     void writeOutside(const std::string& file, const std::optional<std::string>& content) {
         witness.look();
-        content ? files::replace(file, *content) : files::remove(file);
+        if (content)
+            files::replace(file, *content);
+        else
+            files::remove(file);
         const bool isWrittenWithoutDocument =
             file.ends_with(".kpr") || file.ends_with(".kprusr") || file.ends_with(".kpc");
         if (!isWrittenWithoutDocument) witness.changedOutside(file);

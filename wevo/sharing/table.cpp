@@ -79,7 +79,10 @@ void Table::join(std::shared_ptr<Side> side) { sides_.push_back(std::move(side))
 
 void Table::leave(Side& side) {
     side.hasLeft = true;
-    uses_ ? sweepSoon() : sweep();
+    if (uses_)
+        sweepSoon();
+    else
+        sweep();
 }
 
 Table::Use::Use(Side& side) : side_(side) { ++side.uses, ++one().uses_; }

@@ -29,7 +29,10 @@ Translation::Translation(std::u16string_view html, const std::u16string& file, c
         const bool isOutput = html.starts_with(outputMark);
         take(html, isOutput);
         const std::u16string_view code = html.substr(0, findMarker(html, syntax.endMarker));
-        isOutput ? addOutput(code) : addCode(code);
+        if (isOutput)
+            addOutput(code);
+        else
+            addCode(code);
         html.remove_prefix(code.size());
         take(html, syntax.endMarker.size());
     }

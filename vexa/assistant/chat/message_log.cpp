@@ -121,7 +121,10 @@ QLabel& MessageLog::addReceived(const QString& name, const QString& html, const 
     bubble->setAccessibleDescription(name);
     auto* row = new QHBoxLayout;
     row->addWidget(bubble, 1);
-    copyValue.isEmpty() ? row->addSpacing(indent) : row->addWidget(newCopyButton(copyValue));
+    if (copyValue.isEmpty())
+        row->addSpacing(indent);
+    else
+        row->addWidget(newCopyButton(copyValue));
     row->addStretch();
 
     auto* message = new QVBoxLayout;
@@ -148,7 +151,10 @@ void MessageLog::clear() {
 
 void MessageLog::showTyping(bool isTyping) {
     if (isTyping == dotsTimer_.isActive()) return;
-    isTyping ? dotsTimer_.start(200) : dotsTimer_.stop();
+    if (isTyping)
+        dotsTimer_.start(200);
+    else
+        dotsTimer_.stop();
     dots_->clear();
 }
 

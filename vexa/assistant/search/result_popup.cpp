@@ -84,7 +84,10 @@ void CUstHtmlWnd::completeResults(SearchResults results) {
     if (current < 0) return;
     const auto same = std::find_if(rows.begin() + std::min(current, model_.rowCount()), rows.end(),
                                    [&](const ResultRow& row) { return row.html == html; });
-    same == rows.end() ? moveCurrent(1) : setCurrentIndex(model_.index(int(same - rows.begin())));
+    if (same == rows.end())
+        moveCurrent(1);
+    else
+        setCurrentIndex(model_.index(int(same - rows.begin())));
 }
 
 void CUstHtmlWnd::LoadPage() {
@@ -181,7 +184,10 @@ void CUstHtmlWnd::run(SearchAction action) {
         expandedGroup_.reset();
         LoadPage();
         const QModelIndex before = model_.index(showAllRow_);
-        before.flags() & Qt::ItemIsEnabled ? setCurrentIndex(before) : moveCurrent(1);
+        if (before.flags() & Qt::ItemIsEnabled)
+            setCurrentIndex(before);
+        else
+            moveCurrent(1);
     } else {
         dismiss();
         app().attempt([&] { chosen(action); });

@@ -114,7 +114,10 @@ void CUstToolbar::setText(const std::string& text) { box_.setText(toQt(text)); }
 
 void CUstToolbar::focus() {
     if (!box_.isVisible()) revealBox();
-    box_.hasFocus() ? search() : box_.setFocus();
+    if (box_.hasFocus())
+        search();
+    else
+        box_.setFocus();
     box_.selectAll();
 }
 
@@ -164,14 +167,20 @@ SearchResults CUstToolbar::collect() {
     if (query().empty()) return results;
     SearchQuery search(query(), results);
     search.SearchProjectFiles();
-    isBrowserIdle() ? search.SearchCodeItems() : retryTimer_.start();
+    if (isBrowserIdle())
+        search.SearchCodeItems();
+    else
+        retryTimer_.start();
     search.SearchLocals();
     return results;
 }
 
 void CUstToolbar::addCodeItems() {
     if (popup_.isHidden()) return;
-    !popup_.hasMenuOpen() && isBrowserIdle() ? popup_.completeResults(collect()) : retryTimer_.start();
+    if (!popup_.hasMenuOpen() && isBrowserIdle())
+        popup_.completeResults(collect());
+    else
+        retryTimer_.start();
 }
 
 PopupRoom CUstToolbar::room() const {
@@ -211,7 +220,10 @@ void CUstToolbar::OnEnterPressed(bool forwards) {
     box_.AddToHistory();
     if (isLineNumber()) return perform({SearchAction::goToLine, query()});
     if (text().empty() || !GetActiveEditor()) return;
-    findInActiveEditor(text(), forwards) ? app().documents.FocusActiveView() : tellNotFound();
+    if (findInActiveEditor(text(), forwards))
+        app().documents.FocusActiveView();
+    else
+        tellNotFound();
 }
 
 void CUstToolbar::SwitchLayout(int direction) {

@@ -88,7 +88,10 @@ void CChatOverlay::ShowBoxes() {
 void CChatOverlay::showNextBox() {
     if (shownBoxes_ == boxes_.size()) return boxTimer_.stop();
     CChatOverlayBox* box = boxes_[shownBoxes_++];
-    canBePointedAt(box) ? box->grow() : Hide();
+    if (canBePointedAt(box))
+        box->grow();
+    else
+        Hide();
 }
 
 void CChatOverlay::ClearBoxes() {

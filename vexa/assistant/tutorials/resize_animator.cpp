@@ -49,7 +49,10 @@ void CResizeAnimator::tick() {
     widget_.setGeometry(current_);
     if (current_ != legs_.front()) return;
     legs_.pop_front();
-    legs_.empty() ? arrive() : startLeg();
+    if (legs_.empty())
+        arrive();
+    else
+        startLeg();
 }
 
 void CResizeAnimator::arrive() {

@@ -36,7 +36,10 @@ bool Session::EnsureBuilt() {
     if (isDebugging(state_)) return true;
     const bool isBuilt = state_ >= State::built && files::isFile(core_.project->imagePath());
     if (isBuilt && isOnTheWay_) return true;
-    isBuilt ? findWork() : StartBuild(false);
+    if (isBuilt)
+        findWork();
+    else
+        StartBuild(false);
     return false;
 }
 
@@ -62,7 +65,10 @@ void Session::workFound(int status) {
     isFindingWork_ = false;
     SetState(savedState_);
     if (status == errors::cancelled) return;
-    status ? StartBuild(false) : PostPendingAction();
+    if (status)
+        StartBuild(false);
+    else
+        PostPendingAction();
 }
 
 std::vector<std::string> Session::makeCommand() const {

@@ -86,7 +86,10 @@ void Session::OnConnectComplete(LONG error, std::string_view details) {
     if (state_ != State::connecting) return;
     if (error == errors::accessDenied)
         return askPasswordThen([this](const auto& password) {
-            password ? connect(MakeDeviceAddress(address_, *password)) : OnConnectComplete(errors::cancelled, {});
+            if (password)
+                connect(MakeDeviceAddress(address_, *password));
+            else
+                OnConnectComplete(errors::cancelled, {});
         });
     isConnected_ = !error;
     SetState(savedState_);
@@ -134,7 +137,10 @@ void Session::OnLoadComplete(LONG error, std::string_view details) {
         });
     if (error) return failUpload();
     SetState(State::uploaded);
-    pending_ == Pending::none ? disconnect() : PostPendingAction();
+    if (pending_ == Pending::none)
+        disconnect();
+    else
+        PostPendingAction();
 }
 
 void Session::failUpload() {
@@ -179,7 +185,10 @@ void Session::restartRefused() {
         connect(MakeDeviceAddress(address_, *password));
     };
     const std::string known = passwords_.of(address_);
-    known.empty() ? askPasswordThen(logIn) : logIn(known);
+    if (known.empty())
+        askPasswordThen(logIn);
+    else
+        logIn(known);
 }
 
 // Back to where a command for the device began.

@@ -13,7 +13,10 @@ namespace vexa {
 void Session::Run() {
     runStarting();
     if (isMachineKnown(state_)) return resume(&IKvDebuggee::Run);
-    core_.project->isDebug() ? StartDebugAction(Pending::run) : runRelease();
+    if (core_.project->isDebug())
+        StartDebugAction(Pending::run);
+    else
+        runRelease();
 }
 
 // Nothing watches a release build: it is uploaded, and the device restarted.
@@ -23,7 +26,10 @@ void Session::runRelease() {
     if (!EnsureConnected(Pending::run)) return;
     const bool uploads = state_ < State::uploaded || uploadsAtNextRun_;
     uploadsAtNextRun_ = !uploads;
-    uploads ? Upload() : sendRestart();
+    if (uploads)
+        Upload();
+    else
+        sendRestart();
 }
 
 // The next leg of the road into a session.
@@ -204,7 +210,10 @@ void Session::printTrace(std::span<const BYTE> string) {
     if (command) return command();
     if (state_ != State::runningTrace) return;
     if (isPauseRequested_) return debugCommand(&IKvDebuggee::Break);
-    pending_ == Pending::none ? resume(&IKvDebuggee::LastRunCommand) : performPending();
+    if (pending_ == Pending::none)
+        resume(&IKvDebuggee::LastRunCommand);
+    else
+        performPending();
 }
 
 }

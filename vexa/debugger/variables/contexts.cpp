@@ -185,7 +185,10 @@ void CRootVariableContext::readBytes(uint32_t address, std::optional<size_t> siz
         CVexaMemoryReader::sink([this, take, wanted = reading_.token()](HRESULT result, uint32_t, Data bytes) {
             if (wanted.expired()) return;
             handle_ = 0;
-            result == S_OK ? take(bytes) : readFailed(result);
+            if (result == S_OK)
+                take(bytes);
+            else
+                readFailed(result);
         });
     IKvMemoryReader& reader = rows_.reader;
     const HRESULT result = size ? reader.ReadMemory(address, *size, sink.get(), &handle_)

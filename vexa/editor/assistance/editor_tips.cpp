@@ -60,7 +60,10 @@ QRect EditorTips::anchorOf(TextRange range) const {
 void EditorTips::schedule(const Tip& tip, int delay) {
     if (tip.kind != tip_.kind || tip.anchor != tip_.anchor) cancelAll();
     tip_ = tip;
-    delay ? timer_.start(delay) : show();
+    if (delay)
+        timer_.start(delay);
+    else
+        show();
 }
 
 void EditorTips::show() {

@@ -99,8 +99,10 @@ void Questions::listenForAnswers() {
     browser.argumentTip.listen(listening_, [this](IKvArgumentTip* answer, const VARIANT& context) {
         if (const auto question = take(EKvCodeAssist_ArgumentTip, context))
             app().attempt([&, flags = flagsOf(question->context)] {
-                question->isOutdated ? send(EKvCodeAssist_ArgumentTip, editor_.GetCurrentPos(), flags)
-                                     : onArgumentTip(answer, flags);
+                if (question->isOutdated)
+                    send(EKvCodeAssist_ArgumentTip, editor_.GetCurrentPos(), flags);
+                else
+                    onArgumentTip(answer, flags);
             });
     });
 }

@@ -56,7 +56,10 @@ void CSourceEditCtrlBase::Paste() {
 
 void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
     const auto press = [&] { CScintillaCtrl::mousePressEvent(event); };
-    event->button() == Qt::MiddleButton ? void(receive(press)) : press();
+    if (event->button() == Qt::MiddleButton)
+        void(receive(press));
+    else
+        press();
 }
 
 // A drag runs inside this event. When another window has taken the text, the component would delete it unasked. But a

@@ -112,14 +112,21 @@ private:
             section(name, isChecked);
             box->setChecked(isChecked);
         }
-        for (const auto& [key, box] : {std::pair("search_pattern", wanted_), {"replace_pattern", replacement_}})
-            section.isLoading() ? box->LoadHistory("Replace", key) : box->SaveHistory("Replace", key);
+        for (const auto& [key, box] : {std::pair("search_pattern", wanted_), {"replace_pattern", replacement_}}) {
+            if (section.isLoading())
+                box->LoadHistory("Replace", key);
+            else
+                box->SaveHistory("Replace", key);
+        }
     }
 
     void findNext() {
         Editor* editor = editorToSearch();
         if (!editor) return;
-        editor->FindNext(wanted(), options()) ? wanted_->AddCurrentText() : tellNotFound();
+        if (editor->FindNext(wanted(), options()))
+            wanted_->AddCurrentText();
+        else
+            tellNotFound();
     }
 
     void replaceOne() {

@@ -68,7 +68,10 @@ void CHoverTip::SetContent(const std::string& html, Colours colours) {
 }
 
 void CHoverTip::setAnchor(const Anchor& anchor) {
-    anchor ? window().SetAnchorRect(*anchor) : window().SetAnchorPoint(QCursor::pos() + QPoint(0, 10));
+    if (anchor)
+        window().SetAnchorRect(*anchor);
+    else
+        window().SetAnchorPoint(QCursor::pos() + QPoint(0, 10));
 }
 
 }

@@ -98,7 +98,10 @@ public:
     void OnCloseDocument() override { sourceView().parseMarks().detach(!IsModified()); }
 
     bool showLine(int line, LineOptions options) override {
-        options.mark ? sourceView().MarkJumpLine(line) : ClearJumpMarker();
+        if (options.mark)
+            sourceView().MarkJumpLine(line);
+        else
+            ClearJumpMarker();
         return EditedDocument::showLine(line, options);
     }
 

@@ -94,7 +94,10 @@ void COutput::addCommands() {
     });
     commands.on(this, Command::contextHelp, [this] {
         const std::string keyword = helpKeyword();
-        keyword.empty() ? ShowPaneHelp(HelpTopic::output) : ShowHelpKeyword(keyword);
+        if (keyword.empty())
+            ShowPaneHelp(HelpTopic::output);
+        else
+            ShowHelpKeyword(keyword);
     });
     const auto togglePaths = [this] {
         OutputSettings changed = settings_;

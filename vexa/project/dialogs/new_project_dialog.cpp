@@ -33,7 +33,10 @@ std::string lastLocation() {
 void rememberLocation(const std::string& location) {
     storeSettings([&] {
         settings::Key key = settingsKey("vexapaths");
-        location == projectsFolder() ? key.removeValue("project_dir") : key.set("project_dir", location);
+        if (location == projectsFolder())
+            key.removeValue("project_dir");
+        else
+            key.set("project_dir", location);
     });
 }
 

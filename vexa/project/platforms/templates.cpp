@@ -129,7 +129,10 @@ Creation createProject(const NewProject& project, User& user) {
         changes.makeFolder(target);
         for (const std::string& entry : entries) {
             target = project.folder() + entry;
-            entry.ends_with('/') ? changes.makeFolder(target) : changes.write(target, files::readText(source + entry));
+            if (entry.ends_with('/'))
+                changes.makeFolder(target);
+            else
+                changes.write(target, files::readText(source + entry));
         }
         target = project.projectFile();
         changes.write(target, projectText(project));

@@ -16,7 +16,10 @@ inline void whenStateSettles(QObject& owner, const Listening& listening, const s
     app().session.stateChanged.listen(listening, [timer, show](State) {
         timer->stop();
         const Session& session = app().session;
-        session.state() == State::debugCommand || session.isFindingWork() ? timer->start(blink) : show();
+        if (session.state() == State::debugCommand || session.isFindingWork())
+            timer->start(blink);
+        else
+            show();
     });
 }
 

@@ -22,7 +22,10 @@ LinkActivity::LinkActivity() {
 void LinkActivity::SetDebugSessionActive(bool isActive) {
     lastAnswer_ = now();
     lastInterval_ = step_ = 0;
-    isActive ? timer_.start(200) : timer_.stop();
+    if (isActive)
+        timer_.start(200);
+    else
+        timer_.stop();
     judge();
 }
 

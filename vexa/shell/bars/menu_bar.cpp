@@ -109,7 +109,10 @@ void addOpenDocuments(QMenu& menu) {
 CVexaMenuBar::CVexaMenuBar() {
     setWindowTitle("Menu Bar");
     app().commands.addChangingEntries = [](QMenu& menu, MenuEntry::Filling filling) {
-        filling == MenuEntry::recentProjects ? addRecentProjects(menu) : addOpenDocuments(menu);
+        if (filling == MenuEntry::recentProjects)
+            addRecentProjects(menu);
+        else
+            addOpenDocuments(menu);
     };
     for (const MenuEntry& entry : mainMenu()) {
         auto* menu = new MainMenu(entry.text, this, isUpdateKnown_);

@@ -75,9 +75,10 @@ void checkOutsideChanges() {
         if (document && shallReload({.path = document->path(), .losesChanges = document->IsModified()}) && document)
             app().documents.reload(*document);
     if (!hasProjectChanged || !app().project) return;
-    shallReload({app().project->path(), true, app().projects->hasUnsavedSettings()})
-        ? (void)app().projects->ReloadProject()
-        : app().projects->keepProject();
+    if (shallReload({app().project->path(), true, app().projects->hasUnsavedSettings()}))
+        (void)app().projects->ReloadProject();
+    else
+        app().projects->keepProject();
 }
 
 }

@@ -83,7 +83,10 @@ void CMainFrame::LoadFrame() {
     exchangeLayout(CSettingsHelper::load);
     panes_->LoadPaneVisibility(Mode::noProject);
     stateChanged(State::noProject);
-    isKnown ? show() : showMaximized();
+    if (isKnown)
+        show();
+    else
+        showMaximized();
 }
 
 void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {

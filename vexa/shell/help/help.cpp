@@ -76,7 +76,10 @@ std::string& helpFolder() {
 void ShowPaneHelp(HelpTopic topic) { openHelpWindow().showPage(toQt(pageOf(topic))); }
 
 void ShowHelpKeyword(const std::string& keyword) {
-    keyword.empty() ? ShowPaneHelp(HelpTopic::contents) : openHelpWindow().showKeyword(toQt(keyword));
+    if (keyword.empty())
+        ShowPaneHelp(HelpTopic::contents);
+    else
+        openHelpWindow().showKeyword(toQt(keyword));
 }
 
 void setHelpTopic(QWidget* window, HelpTopic topic) {
