@@ -140,7 +140,8 @@ private:
     // True is a Boolean, so that Not True is False, as in a program. A string means what its escapes say.
     void PushConst() {
         TToken token = Take();
-        if (std::string bytes; token.code == tokenLiteral) {
+        std::string bytes; // which the token's text refers to
+        if (token.code == tokenLiteral) {
             if (!basic::UnescapeString(token.text.GetView(), bytes)) ReportSyntaxError("invalid escape sequence");
             token.text = std::string_view(bytes);
         }
