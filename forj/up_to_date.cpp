@@ -87,10 +87,13 @@ std::optional<int64_t> UpToDate::includeTime(const std::string& name) {
 
 // Whether a header that is newer than the object would now be found in place of the one that the source took.
 bool UpToDate::isHidden(const std::string& include, const std::vector<std::string>& folders, int64_t since) {
-    // "/p/ring/limits.kbh" may have been included as "limits.kbh" or, from /p/, as "ring/limits.kbh".
+    // "/p/ring/limits.kbh" may have been included as "limits.kbh" or, from a header in /p/, as "ring/limits.kbh".
     std::vector<std::string_view> names{path::fileNameOf(include)};
-    for (const std::string& folder : includeFolders_)
+    const auto addSeenFrom = [&](const std::string& folder) {
         if (include.starts_with(folder)) names.push_back(std::string_view(include).substr(folder.size()));
+    };
+    std::ranges::for_each(folders, addSeenFrom);
+    std::ranges::for_each(includeFolders_, addSeenFrom);
     const auto isNewIn = [&](const std::string& folder) {
         return std::ranges::any_of(names, [&](std::string_view name) {
             const std::optional<int64_t> time = includeTime(folder + std::string(name));

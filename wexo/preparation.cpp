@@ -177,8 +177,13 @@ Operand Preparation::decided(Operand operand, std::span<const Operand> neighbour
     if (operand.meanings.empty()) return operand;
     for (const Operand& neighbour : neighbours) {
         const Ref<IKvType> type = neighbour.meanings.empty() ? neighbour.valueType() : nullptr;
+        if (!type) continue;
+        // Several files may have an enumeration of one name, and these compare as equal.
+        if (const auto own = std::ranges::find(operand.meanings, type, &WatchValue::type);
+            own != operand.meanings.end())
+            return *own;
         for (const WatchValue& meaning : operand.meanings)
-            if (type && com::call(*type, &IKvType::Compare, meaning.type.get()) == 0) return meaning;
+            if (com::call(*type, &IKvType::Compare, meaning.type.get()) == 0) return meaning;
     }
     const WatchValue& first = operand.meanings.front();
     for (const WatchValue& meaning : operand.meanings)

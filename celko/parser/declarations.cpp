@@ -109,8 +109,11 @@ bool CParser::Declare(EStorage storage, CDeclarator& declarator, bool& isFunctio
         Enter(EKvDecl_Definition, *item, declarator);
         return true;
     }
-    if (KindOf(declarator.type) != EKvType_Function) return DeclareVariable(storage, declarator);
-    isFunctionDefinition = Peek() == '{';
+    const bool isFunction = KindOf(declarator.type) == EKvType_Function;
+    isFunctionDefinition = isFunction && Peek() == '{';
+    if ((storage == EStorage::external || isFunction) && !isFunctionDefinition && RepeatsForeignStatic(declarator))
+        return true;
+    if (!isFunction) return DeclareVariable(storage, declarator);
     return DeclareFunction(storage, declarator, isFunctionDefinition);
 }
 
@@ -125,6 +128,15 @@ Ref<IKvSrcItem> CParser::FindEarlierItem(const CDeclarator& declarator, EKvSrcIt
                         com::call(*declarator.type, &IKvType::Compare, TypeOf(*item).get()) == 0 &&
                         (declKind == EKvDecl_Declaration || !com::get(*item, &IKvSrcItem::get_Definition));
     return isSame ? std::move(item) : nullptr;
+}
+
+// In a block, `extern int a;` means the static `a` of the file, whatever module that is in.
+bool CParser::RepeatsForeignStatic(const CDeclarator& declarator) {
+    if (currentScope == globalScope || declarator.object) return false;
+    const Ref<IKvSrcItem> item = FindForeignStatic(declarator.name);
+    if (!item || com::call(*declarator.type, &IKvType::Compare, TypeOf(*item).get()) != 0) return false;
+    OfferQuickInfo(*item, declarator.name);
+    return true;
 }
 
 // `o::f` goes into its object. Like the compiler, the scope learns the name only when it is declared a second time.

@@ -17,6 +17,17 @@ Ref<IKvSrcItem> CParser::FindFilesItem(const TToken& name) const {
     return itemOf(com::call(*globalScope, &IKvScope::FindDecl, NameOf(name), VARIANT_FALSE));
 }
 
+// Headers are modules of their own, and so is what stands above the line at which a request begins.
+Ref<IKvSrcItem> CParser::FindForeignStatic(const TToken& name) const {
+    const Ref<IKvSrcItem> item = itemOf(com::call(*globalScope, &IKvScope::FindDecl, NameOf(name), VARIANT_TRUE));
+    if (!item || IsOwn(*item)) return nullptr;
+    const auto variable = item.as<IKvVariable>();
+    const auto function = item.as<IKvFunction>();
+    const bool isStatic = (variable && com::get(*variable, &IKvVariable::get_IsStatic)) ||
+                          (function && com::get(*function, &IKvFunction::get_IsStatic));
+    return isStatic ? item : nullptr;
+}
+
 Ref<IKvSrcItem> CParser::FindTypeItem(const TToken& name) {
     Ref<IKvSrcItem> item = FindItem(name);
     return item && KindOf(*item) == EKvSrcItem_Type ? std::move(item) : nullptr;

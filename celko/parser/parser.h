@@ -74,6 +74,7 @@ private:
     // names.cpp
     Ref<IKvSrcItem> FindItem(const TToken& name, bool outwards = true);
     Ref<IKvSrcItem> FindFilesItem(const TToken& name) const;
+    Ref<IKvSrcItem> FindForeignStatic(const TToken& name) const;
     Ref<IKvSrcItem> FindTypeItem(const TToken& name);
     TType FindCompleteType(const TType& type);
     bool IsOwn(IKvSrcItem& item) const;
@@ -98,6 +99,7 @@ private:
     Ref<IKvSrcItem> FindEarlierItem(const CDeclarator& declarator, EKvSrcItem kind, EKvDecl declKind);
     Ref<IKvDecl> Enter(EKvDecl kind, IKvSrcItem& item, const CDeclarator& declarator, Ref<IKvDecl> original = nullptr);
     bool Declare(EStorage storage, CDeclarator& declarator, bool& isFunctionDefinition);
+    bool RepeatsForeignStatic(const CDeclarator& declarator);
     bool DeclareVariable(EStorage storage, const CDeclarator& declarator);
     bool DeclareFunction(EStorage storage, CDeclarator& declarator, bool isDefinition);
     Ref<IKvFunction> CreateFunction(const CDeclarator& declarator);

@@ -28,9 +28,10 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     workshop.write("demo/k.kbh", "Const k = 3\n");
     workshop.write("plat/P1/lib/more.tdl", "library");
     workshop.write("plat/P1/inc/board.kbh", "Const inputs = 4\n");
-    workshop.write(
-        "demo/a.kbs",
-        "include \"k.kbh\"\ninclude \"board.kbh\"\nLibrary \"more.tdl\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
+    workshop.write("demo/ring/ring.kbh", "include \"parts/size.kbh\"\n");
+    workshop.write("demo/ring/parts/size.kbh", "Const size = 4\n");
+    workshop.write("demo/a.kbs", "include \"k.kbh\"\ninclude \"board.kbh\"\ninclude \"ring/ring.kbh\"\n"
+                                 "Library \"more.tdl\"\nDim i As Byte\nSub Main()\ni = k\nEnd Sub\n");
     workshop.write("demo/sub/b.kbs", "Sub Other()\nEnd Sub\n");
     workshop.write("demo/notes.txt", "notes");
     workshop.write("demo/logo.bmp", "picture");
@@ -50,6 +51,8 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
         {"header", touch("demo/k.kbh"), first},
         {"header of the platform", touch("plat/P1/inc/board.kbh"), first},
         {"header that hides it", [&] { workshop.write("demo/board.kbh", "Const inputs = 5\n"); }, first},
+        {"header that hides one in a header's sub-folder",
+         [&] { workshop.write("demo/parts/size.kbh", "Const size = 5\n"); }, first},
         {"header beside another source", [&] { workshop.write("demo/sub/board.kbh", ""); }, nothing},
         {"platform header", touch("plat/P1/p.kph"), all},
         {"platform description", touch("plat/P1/p.kp"), nothing},

@@ -214,7 +214,8 @@ TEST(Watches, AreAboutTheFileInWhichTheProgramStands) {
                           {"LIMIT + 1", "'LIMIT' has several values in this program, such as 5 and 9"},
                           {"SHARED", "3"}});
     debugger.runIn("second.kc", "// spare");
-    debugger.expectShown({{"level", "50"}, {"count", "129"}, {"calls", "20"}, {"table[0]", "17"}});
+    debugger.expectShown(
+        {{"level", "50"}, {"count", "129"}, {"calls", "20"}, {"table[0]", "17"}, {"stage == BUSY", "true"}});
 
     debugger.runTo("' main");
     debugger.expectShown(
