@@ -26,9 +26,11 @@ WatchValue Evaluation::result() const {
     WatchValue result = stack_.back();
     const EKvType kind = KindOf(typeOf(result.constant));
     const bool isComputed = result.kind == EKvWatchValue_Dynamic && (kind == EKvType_Int32 || kind == EKvType_UInt32);
-    if (isComputed && sizeOf(program_->type) < 4)
-        result.constant =
-            com::call(*database_.constants, &IKvConstMgr::CreateIntValue, database_.toLong(result.constant));
+    if (!isComputed || sizeOf(program_->type) == 4) return result;
+    const LONG number = database_.toLong(result.constant);
+    result.constant = valueOfNumber(program_->type, number);
+    if (database_.toLong(result.constant) != number)
+        result.constant = valueOfNumber(database_.simple(EKvType_Int32), number);
     return result;
 }
 

@@ -112,7 +112,7 @@ TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
     EXPECT_EQ(watches.value("filler(1, 2)"), "4: tick");
 
     EXPECT_EQ(watches.text("path/path(1)/x"), "x||integer|42 (&h002a)");
-    EXPECT_THAT(watches.value("path(1).x + 1"), HasSubstr("43 (&h"));
+    EXPECT_EQ(watches.value("path(1).x + 1"), "43 (&h002b)");
     EXPECT_EQ(watches.text("nosuch"), "nosuch|BASIC|<?>|<identifier 'nosuch' not found>");
     for (const char* row : {"path(1).x + 1", "2 * 3", "path/path(0)", "nosuch"})
         watches.doubleClick(row, 3);
