@@ -133,10 +133,12 @@ std::string Build::imageParts(std::string_view libraries) const {
 
 // Folders don't get into the image.
 void Build::warnOfNamesakes() const {
+    const std::string home = project_.folder + "/";
     std::map<std::string, std::string, text::NameOrder> found;
     for (const std::string& path : embedded_) {
-        const auto [first, isNew] = found.try_emplace(std::string(path::fileNameOf(path)), path);
-        if (!isNew) print("%s(0): warning: the device finds '%s' by this name\n", path, first->second);
+        const std::string shown = path.starts_with(home) ? path.substr(home.size()) : path;
+        const auto [first, isNew] = found.try_emplace(std::string(path::fileNameOf(path)), shown);
+        if (!isNew) print("%s(0): warning: '%s' is hidden by '%s' on the device\n", path, shown, first->second);
     }
 }
 

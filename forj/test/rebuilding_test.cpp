@@ -108,8 +108,8 @@ TEST(Rebuilding, TwoResourcesOfOneNameAreTold) {
     workshop.write("demo/night/Logo.bmp", "night");
     workshop.project("", {"path=a.kbs\ntype=basic\n", "path=day\\logo.bmp\ntype=graphics\n",
                           "path=night\\Logo.bmp\ntype=graphics\n"});
-    EXPECT_EQ(workshop.build(), "0\nCompiling a.kbs...\nLinking...\n/w/demo/night/Logo.bmp(0): warning: the device "
-                                "finds '/w/demo/day/logo.bmp' by this name\n");
+    EXPECT_EQ(workshop.build(), "0\nCompiling a.kbs...\nLinking...\n/w/demo/night/Logo.bmp(0): warning: "
+                                "'night/Logo.bmp' is hidden by 'day/logo.bmp' on the device\n");
 }
 
 TEST(Rebuilding, TheImageNeverReplacesAnIncludedFile) {
