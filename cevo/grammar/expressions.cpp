@@ -73,6 +73,7 @@ void CCompiler::Assign(const Value& target, const Value& source) {
     const Type type = TypeOf(target);
     CheckInitializerType(*type, source);
     if (kindOf(*type) == EKvType_Reference) RequireComplete(*operandType(*type));
+    if (kindOf(*operandType(*type)) == EKvType_Void) Raise(errorTypeNotAllowed, "void");
     if (isCondition(*source) && !isNumeric(*operandType(*type))) Settled(source);
     Move(target, source);
 }

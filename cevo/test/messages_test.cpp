@@ -244,6 +244,7 @@ TEST_F(Messages, Expressions) {
         {"struct Unknown* q; q = q - 1;", "1328: invalid operator for these types"},
         {"struct Unknown* q; &q[1];", "1328: invalid operator for these types"},
         {"struct Unknown *q, *r; *q = *r;", "1327: incomplete type 'struct Unknown'"},
+        {"void *q, *r; *q = *r;", "1206: type 'void' cannot be used here"},
         {"struct Unknown* q; string u = *q;", "1327: incomplete type 'struct Unknown'"},
         {"struct Unknown* q; two(1, a ? *q : *q);", "1327: incomplete type 'struct Unknown'"},
         {"struct { int b : 4; } u; p = &u.b;", "1328: cannot take an address of a bit field"},
