@@ -25,5 +25,5 @@ void BuildRecord::save() const {
     std::string text;
     for (const auto& [file, making] : entries_)
         ((text += file) += '\t') += making + '\n';
-    files::replace(path_, text);
+    files::replace(path_, text, files::Links::replace);
 }

@@ -3,6 +3,7 @@
 #include "forj/output.h"
 
 #include "common/tools/command_line.h"
+#include "common/tools/files.h"
 #include "system/errors.h"
 #include "system/files.h"
 #include "system/path.h"
@@ -54,6 +55,10 @@ bool isOutputNeeded(const Project& project, const BuildOptions& options) {
 
 ExitCode build(const BuildOptions& options) {
     Project project = readProject(options);
+    if (!isImagePlace(project.output, project.folder)) {
+        print("unable to write '%s'\n", project.output);
+        return exitNotLinked;
+    }
     makeFolder(project.temporaryFolder);
     makeFolder(path::folderOf(project.output));
     const auto platform = CPlatformDesc::Load(options.platformsFolder, project.platform);

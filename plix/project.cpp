@@ -22,16 +22,18 @@ ini::File loadFile(const std::string& path) {
 }
 
 // A write-protected project is saved as well, and not protected any more then.
-void makeWritable(const std::string& path) {
+void makeWritable(const std::string& path, files::Links links) {
     std::error_code ignored;
-    std::filesystem::permissions(files::resolve(path), std::filesystem::perms::owner_write,
-                                 std::filesystem::perm_options::add, ignored);
+    const std::string real = files::resolve(path);
+    if (links == files::Links::replace && std::filesystem::is_symlink(real, ignored)) return;
+    std::filesystem::permissions(real, std::filesystem::perms::owner_write, std::filesystem::perm_options::add,
+                                 ignored);
 }
 
-void saveFile(const ini::File& file, const std::string& path) {
-    makeWritable(path);
+void saveFile(const ini::File& file, const std::string& path, files::Links links) {
+    makeWritable(path, links);
     try {
-        file.save(path);
+        file.save(path, links);
     } catch (const errors::SystemError& error) {
         throw com::ComError(
             HRESULT_FROM_WIN32(error.code()),
@@ -137,7 +139,7 @@ void CPlixFile::readUser(const ini::File& file) {
 HRESULT CPlixFile::Save(BSTR path) {
     return com::guard([&] {
         const std::string name = path ? bstrUtf8(path) : ownPath();
-        saveFile(projectText(), name);
+        saveFile(projectText(), name, files::Links::follow);
         SaveUserFile(Bstr(name + userSuffix));
     });
 }
@@ -174,7 +176,9 @@ ini::File CPlixFile::projectText() const {
 }
 
 HRESULT CPlixFile::SaveUserFile(BSTR path) {
-    return com::guard([&] { saveFile(userText(), bstrView(path).empty() ? ownPath() + userSuffix : bstrUtf8(path)); });
+    return com::guard([&] {
+        saveFile(userText(), bstrView(path).empty() ? ownPath() + userSuffix : bstrUtf8(path), files::Links::replace);
+    });
 }
 
 ini::File CPlixFile::userText() const {

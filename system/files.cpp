@@ -63,6 +63,11 @@ std::string entryInAnyCase(const std::string& folder, std::string_view name) {
     return first;
 }
 
+bool isLink(const std::string& path) {
+    struct stat result;
+    return lstat(path.c_str(), &result) == 0 && S_ISLNK(result.st_mode);
+}
+
 class Descriptor {
 public:
     Descriptor(const std::string& path, int flags) : value_(openDescriptor(path, flags)) {}
@@ -187,6 +192,14 @@ std::string find(std::string_view path) {
     return status(real) ? real : std::string();
 }
 
+std::string target(std::string_view path) {
+    std::error_code error;
+    const std::string end = followLinks(path::join(currentFolder(), resolve(path)));
+    const std::string real = std::filesystem::weakly_canonical(end, error).string();
+    if (error) fail(end, error.value());
+    return real;
+}
+
 bool exists(std::string_view path) { return statusInAnyCase(path).has_value(); }
 
 bool isFile(std::string_view path) {
@@ -220,20 +233,22 @@ std::optional<int64_t> lastWriteTime(std::string_view path) {
 std::vector<uint8_t> read(std::string_view path) { return readAll<std::vector<uint8_t>>(path); }
 std::string readText(std::string_view path) { return readAll<std::string>(path); }
 
-void replace(std::string_view path, std::span<const uint8_t> content) {
-    Replacement file(path);
+void replace(std::string_view path, std::span<const uint8_t> content, Links links) {
+    Replacement file(path, links);
     file.write(content);
     file.commit();
 }
 
-void replace(std::string_view path, std::string_view content) { replace(path, bytesOf(content)); }
+void replace(std::string_view path, std::string_view content, Links links) { replace(path, bytesOf(content), links); }
 
-Replacement::Replacement(std::string_view path) : target_(followLinks(resolve(path))) {
-    const auto old = status(target_);
+Replacement::Replacement(std::string_view path, Links links)
+    : target_(links == Links::follow ? followLinks(resolve(path)) : resolve(path)) {
+    const auto old = links == Links::replace && isLink(target_) ? std::nullopt : status(target_);
     if (old && access(target_.c_str(), W_OK) != 0) fail(target_);
     if (old && !S_ISREG(old->st_mode)) { // a device or pipe is written to, never replaced
-        descriptor_ = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
+        descriptor_ = open(target_.c_str(), O_WRONLY | O_CLOEXEC | O_NONBLOCK); // or a pipe waits for its reader
         if (descriptor_ < 0) fail(target_);
+        fcntl(descriptor_, F_SETFL, 0);
         return;
     }
     static std::atomic<unsigned> count;
@@ -336,8 +351,15 @@ size_t Input::read(uint64_t offset, std::span<uint8_t> bytes) const {
 
 int openDescriptor(std::string_view path, int flags) {
     const std::string real = resolve(path);
-    const int descriptor = open(real.c_str(), flags | O_CLOEXEC, 0666);
+    const bool isOnlyRead = (flags & O_ACCMODE) == O_RDONLY;
+    const int descriptor = open(real.c_str(), flags | O_CLOEXEC | (isOnlyRead ? O_NONBLOCK | O_NOCTTY : 0), 0666);
     if (descriptor < 0) fail(real);
+    struct stat information;
+    if (isOnlyRead && fstat(descriptor, &information) == 0 && !S_ISREG(information.st_mode) &&
+        !S_ISDIR(information.st_mode)) {
+        close(descriptor);
+        fail(real, EACCES);
+    }
     return descriptor;
 }
 

@@ -16,6 +16,8 @@ namespace files {
 
 // The path under which the file or folder really exists, or an empty text.
 std::string find(std::string_view path);
+// Where a chain of links ends, with the real names of all its folders; what is missing there keeps its name.
+std::string target(std::string_view path);
 // The path to open or create: what exists, else the last name as written in the folder that exists.
 std::string resolve(std::string_view path);
 
@@ -30,15 +32,19 @@ std::optional<int64_t> lastWriteTime(std::string_view path);
 std::vector<uint8_t> read(std::string_view path);
 std::string readText(std::string_view path);
 
-// Writes the whole file beside the target and renames it: whatever goes wrong, the old or the new file is there. Links
-// are followed, permissions kept.
-void replace(std::string_view path, std::span<const uint8_t> content);
-void replace(std::string_view path, std::string_view content);
+// A file that the user saves may be a link to another. What a tool writes by itself into a project, which may be a
+// stranger's, replaces the link.
+enum class Links { follow, replace };
+
+// Writes the whole file beside the target and renames it: whatever goes wrong, the old or the new file is there.
+// Permissions are kept.
+void replace(std::string_view path, std::span<const uint8_t> content, Links links = Links::follow);
+void replace(std::string_view path, std::string_view content, Links links = Links::follow);
 
 // The same for a file that is written piece by piece. Without commit() the old file stays.
 class Replacement {
 public:
-    explicit Replacement(std::string_view path);
+    explicit Replacement(std::string_view path, Links links = Links::follow);
     ~Replacement();
     Replacement(const Replacement&) = delete;
     Replacement& operator=(const Replacement&) = delete;
@@ -77,7 +83,8 @@ private:
     int descriptor_;
 };
 
-// open(2) with these flags; the descriptor closes on exec, and is the caller's to close.
+// open(2) with these flags; the descriptor closes on exec, and is the caller's to close. Everything that is only read
+// is opened here: devices and pipes, which may never end or never begin, are refused.
 int openDescriptor(std::string_view path, int flags);
 
 std::string currentFolder();

@@ -161,6 +161,6 @@ std::string File::content() const {
     return result;
 }
 
-void File::save(std::string_view path) const { files::replace(path, content()); }
+void File::save(std::string_view path, files::Links links) const { files::replace(path, content(), links); }
 
 }

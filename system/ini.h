@@ -1,6 +1,7 @@
 #pragma once
 // INI files: read once, changed in memory, written whole.
 
+#include "system/files.h"
 #include "system/text.h"
 
 #include <cstdint>
@@ -36,7 +37,7 @@ public:
     void removeSection(std::string_view section);
 
     std::string content() const;
-    void save(std::string_view path) const; // whole, or a SystemError
+    void save(std::string_view path, files::Links links = files::Links::follow) const; // whole, or a SystemError
 
 private:
     struct Line {

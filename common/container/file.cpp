@@ -173,7 +173,8 @@ std::vector<uint8_t> File::save(Kind kind) {
 void File::saveAs(Kind kind, const std::string& path) {
     std::optional<files::Replacement> output;
     try {
-        output.emplace(path);
+        // Only an image is where the user wants it; a build makes the others for itself.
+        output.emplace(path, kind == Kind::image ? files::Links::follow : files::Links::replace);
         save(kind, [&](std::span<const uint8_t> piece) { output->write(piece); });
         // A build writes many objects, and compiles a damaged one again.
         using Content = files::Replacement::Content;

@@ -1,11 +1,14 @@
 #include "common/tools/files.h"
 
 #include "common/tools/tool_error.h"
+#include "interfaces/mofa.h"
+#include "system/bytes.h"
 #include "system/files.h"
 #include "system/path.h"
+#include "system/text.h"
 
-#include <cstdio>
-#include <memory>
+#include <array>
+#include <optional>
 
 std::string FindFile(std::string_view name, std::string_view directory) {
     std::string found = files::find(name);
@@ -20,16 +23,33 @@ std::string FindFileInDirs(std::string_view name, std::string_view first, const 
     return found;
 }
 
+bool isImagePlace(std::string_view path, std::string_view projectFolder) {
+    try {
+        const std::string place = files::target(path);
+        if (place.starts_with(path::join(files::target(projectFolder), ""))) return true;
+        if (text::sameName(path::extensionOf(place), ".kpc")) return true;
+        std::array<uint8_t, sizeof MOFA_SIGNATURE_BIN> start{};
+        files::Input(place).read(0, start);
+        return ByteReader(start).read<DWORD>() == MOFA_SIGNATURE_BIN;
+    } catch (const errors::SystemError&) {
+        return false;
+    }
+}
+
 bool ReadWholeFile(std::string_view path, std::string& content) {
     content.clear();
-    const std::string real = files::resolve(path);
-    const std::unique_ptr<FILE, int (*)(FILE*)> file(files::isFile(real) ? fopen(real.c_str(), "rbe") : nullptr,
-                                                     fclose);
-    if (!file) return false;
-    char block[1 << 16];
-    content.reserve(files::size(real));
-    while (const size_t size = fread(block, 1, sizeof block, file.get()))
-        content.append(block, size);
-    if (ferror(file.get())) throw CTFileException(std::string(path), errors::last());
+    if (!files::isFile(path)) return false;
+    std::optional<files::Input> file;
+    try {
+        file.emplace(path);
+    } catch (const errors::SystemError&) {
+        return false;
+    }
+    try {
+        content.resize(file->size());
+        content.resize(file->read(0, {reinterpret_cast<uint8_t*>(content.data()), content.size()}));
+    } catch (const errors::SystemError& error) {
+        throw CTFileException(std::string(path), error.code());
+    }
     return true;
 }

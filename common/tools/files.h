@@ -10,5 +10,9 @@ std::string FindFile(std::string_view name, std::string_view directory = {});
 // The same with the first directory, then with each of the list.
 std::string FindFileInDirs(std::string_view name, std::string_view first, const std::vector<std::string>& directories);
 
+// Whether a build may write its image there, and the IDE remove it. The project that names the path may be a
+// stranger's: outside its folder, wherever links lead, only what is called an image or is one can be meant.
+bool isImagePlace(std::string_view path, std::string_view projectFolder);
+
 // False when the file can't be opened; a CTFileException when reading it fails.
 bool ReadWholeFile(std::string_view path, std::string& content);

@@ -1,5 +1,6 @@
 #include "vexa/core/open_project.h"
 
+#include "common/tools/files.h"
 #include "system/files.h"
 #include "system/path.h"
 #include "system/properties.h"
@@ -17,6 +18,7 @@ std::string OpenProject::imagePath() const {
 // The setting may name any file.
 void OpenProject::removeImage() const {
     const std::string image = imagePath();
+    if (!isImagePlace(image, com::get(file(), &IPlixFile::get_ProjectDirectory))) return;
     const auto item = FindItem(image);
     if (!files::isSameFile(image, path()) && !(item && files::isSameFile(image, fullPathOf(*item))))
         files::remove(image);

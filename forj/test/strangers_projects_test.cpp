@@ -1,0 +1,86 @@
+#include "testing/workshop.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+// A cloned project lies in demo/, beside the user's own note.txt.
+struct Trick {
+    const char* settings;
+    const char* source;
+    std::vector<std::pair<const char*, const char*>> links; // in demo/, and where they lead
+    const char* message;
+};
+
+std::string neighbours(const Workshop& workshop) {
+    return text::join(files::list(workshop.path("")), " ") + ": " + files::readText(workshop.path("note.txt"));
+}
+
+}
+
+TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
+    constexpr const char* plain = "Sub Main()\nEnd Sub\n";
+    const Trick tricks[] = {
+        {"output=..\\note.txt\n", plain, {}, "-5\nunable to write '../note.txt'\n"},
+        {"output=..\\new.txt\n", plain, {}, "-5\nunable to write '../new.txt'\n"},
+        {"output=..\\new\\app.bin\n", plain, {}, "-5\nunable to write '../new/app.bin'\n"},
+        {"output=a.kpc\n", plain, {{"a.kpc", "../note.txt"}}, "-5\nunable to write 'a.kpc'\n"},
+        {"output=a.kpc\n", plain, {{"a.kpc", "../new.txt"}}, "-5\nunable to write 'a.kpc'\n"},
+        {"output=up\\note.txt\n", plain, {{"up", ".."}}, "-5\nunable to write 'up/note.txt'\n"},
+        {"output=up\\..\\note.txt\n", plain, {{"up", "../bin"}}, "-5\nunable to write 'up/../note.txt'\n"},
+        {"", plain, {{"tmp/build.txt", "../../note.txt"}}, "0\n"},
+        {"", plain, {{"tmp/build.txt", "../../new.txt"}}, "0\n"},
+        {"", plain, {{"tmp/database.pdb", "../../note.txt"}}, "0\n"},
+        {"", plain, {{"tmp/a.kbs.obj", "../../note.txt"}}, "0\n"},
+        {"", "Include \"/dev/zero\"\n", {}, "unable to read file '/dev/zero'"},
+        {"", "Include \"h.kbh\"\n", {{"h.kbh", "/dev/zero"}}, "h.kbh'"},
+        {"[file2]\npath=z.kbs\ntype=basic\n", plain, {{"z.kbs", "/dev/zero"}}, "z.kbs'"},
+        {"[file2]\npath=z.kc\ntype=c\n", plain, {{"z.kc", "/dev/zero"}}, "Compiling z.kc...\nAccess is denied.\n"},
+        {"[file2]\npath=c.kc\ntype=c\n", plain, {{"h.kh", "/dev/zero"}}, "c.kc(1) : error C0005: Access is denied."},
+        {"[file2]\npath=z.bmp\ntype=graphics\n", plain, {{"z.bmp", "/dev/zero"}}, "z.bmp'"},
+        {"[file2]\npath=pipe.kbs\ntype=basic\n", plain, {}, "pipe.kbs'"},
+        {"[file2]\npath=pipe.kbs\ntype=graphics\n", plain, {}, "pipe.kbs'"},
+        {"", plain, {{"demo.kprusr", "/dev/zero"}}, "0\n"},
+        {"", plain, {{"tmp/build.txt", "/dev/zero"}}, "tmp/build.txt: Access is denied."},
+    };
+    for (const Trick& trick : tricks) {
+        Workshop workshop;
+        workshop.useRealTools();
+        workshop.write("note.txt", "my note");
+        workshop.write("demo/a.kbs", trick.source);
+        workshop.write("demo/c.kc", "#include \"h.kh\"\n");
+        workshop.write("demo/tmp/keep", "");
+        workshop.write("demo/demo.kpr",
+                       text::format("[project]\nplatform=P1\n%s[file1]\npath=a.kbs\ntype=basic\n", trick.settings));
+        mkfifo(workshop.path("demo/pipe.kbs").c_str(), 0600);
+        std::string what = trick.settings;
+        for (const auto& [name, target] : trick.links) {
+            std::filesystem::create_symlink(target, workshop.path("demo/") + name);
+            ((what += name) += " -> ") += target;
+        }
+        const std::string before = neighbours(workshop);
+        EXPECT_THAT(workshop.build(), HasSubstr(trick.message)) << what << trick.source;
+        EXPECT_EQ(neighbours(workshop), before) << what;
+    }
+}
+
+TEST(StrangersProjects, MayHaveTheirImageAndTemporaryFilesElsewhere) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("elsewhere/keep", "");
+    std::filesystem::create_directory_symlink("../elsewhere", workshop.path("demo/tmp"));
+    for (const char* output : {"..\\elsewhere\\app.kpc", "..\\elsewhere\\firmware.bin"}) {
+        workshop.write("demo/demo.kpr",
+                       text::format("[project]\nplatform=P1\noutput=%s\n[file1]\npath=a.kbs\ntype=basic\n", output));
+        EXPECT_THAT(workshop.build({"-r"}), HasSubstr("0\nCompiling a.kbs...\nLinking...\n")) << output;
+        std::filesystem::copy(workshop.path("elsewhere/app.kpc"), workshop.path("elsewhere/firmware.bin"),
+                              std::filesystem::copy_options::skip_existing);
+    }
+    EXPECT_TRUE(files::isFile(workshop.path("elsewhere/database.pdb")));
+}
