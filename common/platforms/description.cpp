@@ -6,6 +6,7 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
@@ -118,8 +119,11 @@ const CPlatformDefineOption* CPlatformDefine::findOption(std::string_view wanted
 }
 
 std::string FindFirstFileInFolder(std::string_view folder, std::string_view pattern) {
-    for (const std::string& name : files::list(folder, pattern))
-        if (!name.ends_with('/')) return std::string(folder) + "/" + name;
+    for (const std::string& name : files::list(folder, pattern)) {
+        std::string path = std::string(folder) + "/" + name;
+        // A pipe in place of an icon would hold the window that shows it.
+        if (std::error_code ignored; std::filesystem::is_regular_file(files::resolve(path), ignored)) return path;
+    }
     return {};
 }
 

@@ -4,6 +4,7 @@
 #include "wevo/browser/scheme.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QFontInfo>
 #include <QLoggingCategory>
 #include <QWebEngineProfile>
@@ -23,7 +24,10 @@ public:
         : QWebEngineUrlRequestInterceptor(parent), schemes_(std::move(schemes)) {}
 
     void interceptRequest(QWebEngineUrlRequestInfo& request) override {
-        if (!schemes_.contains(request.requestUrl().scheme())) request.block(true);
+        const QUrl address = request.requestUrl();
+        // The engine would wait for a pipe, and the program for the engine when it ends.
+        const bool isPipe = address.isLocalFile() && !QFileInfo(address.toLocalFile()).isFile();
+        if (isPipe || !schemes_.contains(address.scheme())) request.block(true);
     }
 
 private:

@@ -10,6 +10,7 @@
 #include <QTcpSocket>
 #include <QWebEngineView>
 #include <csignal>
+#include <sys/stat.h>
 
 namespace {
 
@@ -170,6 +171,13 @@ TEST_F(Pages, NothingReplacesAFormAndItStaysOffTheNetwork) {
     EXPECT_TRUE(server.asked.isEmpty());
     run("external.Print([typeof RTCPeerConnection, typeof webkitRTCPeerConnection, typeof WebTransport])");
     EXPECT_EQ(host->awaitLines(1), "undefined,undefined,undefined;");
+}
+
+TEST_F(Pages, NeverWaitForAPipe) {
+    const TemporaryFolder folder;
+    ASSERT_EQ(mkfifo((folder / "pipe.png").c_str(), 0600), 0);
+    show("<img src='file://" + folder / "pipe.png" + "' onerror='external.Print(\"no picture\")'>");
+    EXPECT_EQ(host->awaitLines(1), "no picture;");
 }
 
 TEST_F(Pages, APageThatHangsOrHasDiedIsGivenUp) {

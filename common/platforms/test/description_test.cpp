@@ -4,6 +4,7 @@
 #include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -66,6 +67,14 @@ TEST_F(PlatformDescription, NeedsAHeaderAndANameInsideTheFolder) {
     EXPECT_FALSE(load("", folder / "all/P"));
     files::remove(folder / "all/P/p.kph");
     EXPECT_FALSE(CPlatformDesc::Load(folder / "all", "P"));
+}
+
+TEST_F(PlatformDescription, HasNoPipeForAnIcon) {
+    load("");
+    ASSERT_EQ(mkfifo((folder / "all/P/a.ico").c_str(), 0600), 0);
+    EXPECT_EQ(load("")->icon, "");
+    files::replace(folder / "all/P/b.ico", "");
+    EXPECT_EQ(load("")->icon, folder / "all/P/b.ico");
 }
 
 }
