@@ -2,14 +2,24 @@
 
 #include "system/bytes.h"
 
+#include <algorithm>
 #include <array>
 #include <list>
 
-UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived) : socket_({ip, 0}), to_(to) {
-    watch_.start(socket_.descriptor(), [this, arrived = std::move(arrived)] {
+// All of 127.0.0.0/8 is this computer, which answers as 127.0.0.1.
+static bool isSameHost(uint32_t a, uint32_t b) {
+    constexpr auto isLoopback = [](uint32_t ip) { return ip >> 24 == network::loopbackAddress >> 24; };
+    return a == b || (isLoopback(a) && isLoopback(b));
+}
+
+UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived, Answers answers)
+    : socket_({ip, 0}), to_(to) {
+    watch_.start(socket_.descriptor(), [this, answers, arrived = std::move(arrived)] {
         std::array<uint8_t, protocol::longestMessage> buffer;
         network::Address from;
-        if (auto size = socket_.receive(buffer, from)) arrived(textOf(std::span(buffer).first(*size)));
+        const auto size = socket_.receive(buffer, from);
+        if (size && (answers == Answers::fromAll || isSameHost(from.ip, to_.ip)))
+            arrived(textOf(std::span(buffer).first(*size)));
     });
 }
 
@@ -58,7 +68,9 @@ std::unique_ptr<DevicePort> openServerPort(std::string_view ip, DatagramHandler 
     if (!server) throw errors::SystemError(errors::invalidAddress, ip);
     network::Address to{*server, protocol::serverPort};
     if (to.ip == network::broadcastAddress) return std::make_unique<BroadcastPort>(to, arrived);
-    return std::make_unique<UdpPort>(network::anyAddress, to, std::move(arrived));
+    const bool namesAll = std::ranges::any_of(network::adapters(), [&](auto& one) { return one.broadcast == to.ip; });
+    return std::make_unique<UdpPort>(network::anyAddress, to, std::move(arrived),
+                                     namesAll ? UdpPort::Answers::fromAll : UdpPort::Answers::fromReceiver);
 }
 
 }

@@ -9,7 +9,9 @@
 // socket of this port's own.
 class UdpPort : public DevicePort {
 public:
-    UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived); // throws a SystemError
+    enum class Answers { fromAll, fromReceiver };
+    UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived,
+            Answers answers = Answers::fromAll); // throws a SystemError
     void send(std::string_view request, const network::MacAddress& device) override;
 
 private:

@@ -2,7 +2,9 @@
 
 #include "common/protocol/serial_frames.h"
 
+#include <algorithm>
 #include <numeric>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -12,6 +14,7 @@ constexpr char SOH = 0x01, EOT = 0x04, ACK = 0x06, NAK = 0x15, CAN = 0x18, fille
 constexpr size_t blockSize = 128;
 constexpr int mostFailures = 10;
 constexpr auto silence = 50ms;
+constexpr loop::Milliseconds lastAnswer = 1s; // after the first one to the same packet
 
 }
 
@@ -27,12 +30,25 @@ bool XmodemSender::isRequest(char byte) { return byte == crcRequest || byte == N
 void XmodemSender::receive(std::string_view bytes) {
     if (bytes.find(CAN) != bytes.npos) return finish(false);
     if (!hasBegun_) return awaitRequest(bytes.back());
-    if (bytes.find(ACK) != bytes.npos) return goOn();
-    if (bytes.find(NAK) != bytes.npos) return repeat();
-    if (!acknowledged_ && bytes.back() == crcRequest) { // it has not noticed the first block
+    if (bytes.find(ACK) != bytes.npos) return weigh(true);
+    if (bytes.find(NAK) != bytes.npos) return weigh(false);
+    if (!acknowledged_ && !isAcknowledged_ && bytes.back() == crcRequest) { // it has not noticed the first block
         usesCrc_ = true;
-        repeat();
+        repeatUnasked();
     }
+}
+
+// A packet that was repeated although nobody had refused it may get two answers. The second must not count for the next
+// packet.
+void XmodemSender::weigh(bool isAcknowledged) {
+    isAcknowledged_ |= isAcknowledged;
+    if (isTwiceOnItsWay_) return timer_.startOnce(std::min(patience_, lastAnswer), [this] { settle(); });
+    settle();
+}
+
+void XmodemSender::settle() {
+    isTwiceOnItsWay_ = false;
+    std::exchange(isAcknowledged_, false) ? goOn() : repeat();
 }
 
 // A device that is switched on may print "Copyright"; a request has silence after it.
@@ -45,7 +61,7 @@ void XmodemSender::awaitRequest(char byte) {
 void XmodemSender::send() {
     hasBegun_ = true;
     handlers_.write(packet());
-    timer_.startOnce(patience_, [this] { repeat(); });
+    timer_.startOnce(patience_, [this] { repeatUnasked(); });
 }
 
 std::string XmodemSender::packet() const {
@@ -72,6 +88,11 @@ void XmodemSender::repeat() {
     if (++failures_ < mostFailures) return send();
     cancel();
     finish(false);
+}
+
+void XmodemSender::repeatUnasked() {
+    isTwiceOnItsWay_ = true;
+    repeat();
 }
 
 void XmodemSender::cancel() {

@@ -31,8 +31,11 @@ private:
     void awaitRequest(char byte);
     void send();
     std::string packet() const;
+    void weigh(bool isAcknowledged);
     void goOn();
+    void settle();
     void repeat();
+    void repeatUnasked();
     void finish(bool isSent);
 
     std::string file_;
@@ -43,5 +46,7 @@ private:
     bool hasBegun_ = false;
     bool usesCrc_ = false;
     int failures_ = 0; // of this block
+    bool isTwiceOnItsWay_ = false;
+    bool isAcknowledged_ = false; // by one of the answers to the same packet
     loop::Timer timer_;
 };

@@ -48,6 +48,23 @@ TEST(DeviceServer, IsSentNoAddressAndMayAnswerWithAny) {
     });
 }
 
+TEST(DeviceServer, IsNotAnsweredForByAnotherHost) {
+    withCable([] {
+        network::UdpSocket socket({network::loopbackAddress, protocol::serverPort}), other({0x0A000002, 0});
+        Listener server(u"fxd.udpdevice");
+        server.connect("127.0.0.1");
+        server.as<IKvCmdTarget>()->Command(Bstr("B"), 0);
+        std::array<uint8_t, 100> request;
+        network::Address from;
+        ASSERT_TRUE(socket.wait(5000));
+        socket.receive(request, from);
+        other.send(bytesOf("[009.008.007.006.005.004]Cforged|00000001"), from);
+        runFor(50ms);
+        socket.send(bytesOf("[009.008.007.006.005.004]B|00000001"), from);
+        EXPECT_EQ(server.next(), "B");
+    });
+}
+
 // Neither network has a default route.
 void changeIp() {
     ScriptedDevices servers(protocol::serverPort, {{.mac = {1}}, {.mac = {2}, .ip = "192.168.7.7", .password = "pw"}});

@@ -49,10 +49,13 @@ TEST(Xmodem, DoesWhatTheReceiverSays) {
         words.insert(words.end(), count, word);
         return words;
     };
+    const std::string quiet; // until the sender goes on by itself
     const std::pair<Words, std::string> cases[] = {
         {{NAK, ACK, ACK, ACK}, "1+ 2+ 50% EOT 100% sent"},
         {{"C", NAK, ACK, "C", ACK, NAK, ACK}, "1c 1c 2c 50% EOT 100% EOT sent"},
         {{"CCC", "C", ACK + ACK}, "1c 1c 2c 50%"},
+        {{"C", "C", ACK, ACK, quiet, NAK, ACK, NAK, ACK}, "1c 1c 2c 50% 2c EOT 100% EOT sent"},
+        {{"C", "C", NAK, ACK, quiet, ACK, ACK}, "1c 1c 2c 50% EOT 100% sent"},
         {{"Copyright", ACK, "boot\r\n" + NAK}, "1+"},
         {{NAK, "C", "noise"}, "1+ 1c"},
         {{CAN}, "failed"},
@@ -71,9 +74,13 @@ TEST(Xmodem, DoesWhatTheReceiverSays) {
                             {write, [&](int percentage) { log += text::format(" %d%%", percentage); },
                              [&](bool isSent) { log += isSent ? " sent" : " failed"; }});
         for (const std::string& word : words) {
-            sender.receive(word);
+            if (word == quiet)
+                runUntil([&] { return log.ends_with("%"); });
+            else
+                sender.receive(word);
             runUntil([&] { return !log.empty(); }, 100ms);
         }
+        runUntil([&] { return log == " " + expected; }, 2s);
         EXPECT_EQ(log, " " + expected);
     }
 }
