@@ -98,7 +98,7 @@ TEST_F(Uploading, ChecksTheDeviceAndSendsEveryBlockWithinItsWindow) {
 
 TEST_F(Uploading, OnlyChangedUnitsAreSentAgain) {
     std::string image = imageWith("", 24), changed = image, longer = image + image;
-    changed[1024 + 5] = '!';
+    changed[2 * 1024 - 1] = '!';
     loader->put_CacheUnit(1024 + 127);
     LONG unit = 0;
     loader->get_CacheUnit(&unit);
