@@ -65,16 +65,19 @@ TEST_F(Opening, LetsTheBrowserSeeWhatTheCompilersSee) {
     const std::string path = writeProject("[address1]\ntransport=udp\naddress=192.168.1.5\n", R"(include "own.kbh"
 include "both.kbh"
 include "shared.kbh"
-#if FIXED <> 7 Or B <> 5 Or SRC_LIB_VER <> 131072
+#if FIXED <> 7 Or B <> 5 Or SRC_LIB_VER <> 131072 Or DEBUG <> 1
   Dim v As nothing_known
 #endif
 )");
+    write("p/p.kpr", text::replaceAll(read("p/p.kpr"), "[project]\n", "[project]\ndebug=on\n"));
     write("platforms/TP/inc/own.kbh", "#define OWN 1\n");
     write("platforms/inc/shared.kbh", "#if OWN + FROM_LIBRARY <> 2\n  Dim v As nothing_known\n#endif\n");
     write("platforms/src/2.0/both.kbh", "#define FROM_LIBRARY 1\n");
     write("p/both.kbh", "Dim v As nothing_known\n");
     ASSERT_TRUE(ide.open(path));
     EXPECT_EQ(errorCount(*item("main.kbs")), 0u);
+    app().projects->setDebugMode(false);
+    EXPECT_NE(errorCount(*item("main.kbs")), 0u);
     write("p/main.kbs", "#if FIXED = 7\n  Dim v As nothing_known\n#endif\n");
     browserFileOf(*item("main.kbs"))->Invalidate(0);
     EXPECT_NE(errorCount(*item("main.kbs")), 0u);
@@ -132,6 +135,26 @@ TEST_F(Opening, IsRefusedOnlyWhileAnotherHoldsTheLock) {
     ide.run(Command::closeProject);
     EXPECT_FALSE(app().project);
     EXPECT_THAT(heard(), IsEmpty());
+}
+
+TEST_F(Opening, FromTheMenuForgetsAProjectThatHasGone) {
+    const std::string path = writeProject();
+    ASSERT_TRUE(ide.open(path));
+    ide.run(Command::closeProject);
+    const auto chooseFromMenu = [&] {
+        QMenu& menu = *app().frame().menus().actions().front()->menu();
+        Q_EMIT menu.aboutToShow();
+        for (QAction* action : menu.actions())
+            if (action->text().endsWith(path.c_str())) return action->trigger(), true;
+        return false;
+    };
+    EXPECT_TRUE(chooseFromMenu());
+    EXPECT_TRUE(app().project);
+    ide.run(Command::closeProject);
+    files::remove(path);
+    EXPECT_TRUE(chooseFromMenu());
+    EXPECT_FALSE(app().project);
+    EXPECT_FALSE(chooseFromMenu());
 }
 
 TEST_F(Opening, TakesAProjectsOwnPlatformsWhileItIsOpen) {

@@ -1,3 +1,4 @@
+#include "vexa/shell/frame/corner_buttons.h"
 #include "vexa/shell/frame/document_area.h"
 #include "vexa/shell/help/help.h"
 #include "vexa/shell/preferences/sheet.h"
@@ -7,6 +8,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenuBar>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -98,6 +100,13 @@ QString entriesOf(int menuNumber) {
     return texts.join(',');
 }
 
+// A button without a text.
+void clickIcon(const QWidget& area, const QString& name) {
+    for (QAbstractButton* button : area.findChildren<QAbstractButton*>())
+        if (button->accessibleName() == name) return QTest::mouseClick(button, Qt::LeftButton);
+    throw std::runtime_error("There is no " + name.toStdString());
+}
+
 bool shows(Command pane) { return app().frame().pane(pane).IsVisible(); }
 
 }
@@ -127,9 +136,14 @@ TEST_F(Frame, ClosingAsksOnlyAboutWhatWouldBeLost) {
     EXPECT_EQ(files::readText(ide.home / "demo/a.kbs") + files::readText(ide.home / "demo/b.kbs"), "newb");
 
     std::filesystem::remove_all(ide.home / "demo");
-    ide.run(Command::save);
-    EXPECT_THAT(ide.user.heard.back(), testing::HasSubstr("c.kbs: error F000"));
-    EXPECT_TRUE(documents[2]->IsModified());
+    for (const Command command : {Command::save, Command::closeFile, Command::build}) {
+        ide.user.heard.clear();
+        ide.run(command);
+        ASSERT_THAT(app().documents.all(), ElementsAre(documents[2]));
+        EXPECT_THAT(ide.user.heard.back(), testing::HasSubstr("c.kbs: error F000"));
+        EXPECT_TRUE(documents[2]->IsModified());
+        EXPECT_EQ(app().session.state(), State::editing);
+    }
 }
 
 TEST_F(Frame, ChangesFromOutsideAreAskedAboutOnce) {
@@ -189,8 +203,11 @@ TEST_F(Frame, ALogoutAsksAsClosingDoesAndOnlyOnce) {
     frame.close(); // by the user, for another program has stopped the logout
     EXPECT_TRUE(frame.isVisible());
     EXPECT_TRUE(frame.agreeToLogout(true));
-    QEvent end(QEvent::Quit);
-    QApplication::sendEvent(qApp, &end);
+    QTimer::singleShot(0, [] {
+        QEvent end(QEvent::Quit);
+        QApplication::sendEvent(qApp, &end);
+    });
+    QApplication::exec(); // else no dialog of a later test would stay open
     EXPECT_FALSE(frame.isVisible());
     EXPECT_EQ(ide.user.heard.size(), 4u);
     EXPECT_EQ(files::readText(documents[0]->path()), "a");
@@ -208,6 +225,45 @@ TEST_F(Frame, ATabAtTheEdgeMakesAGroupThatGoesWithItsLastTab) {
     ide.run(Command::closeFile);
     EXPECT_EQ(area.count(), 1);
     EXPECT_EQ(app().documents.GetActiveDocument(), documents[2]);
+}
+
+TEST_F(Frame, TabsAndPinsObeyTheMouse) {
+    auto& area = *static_cast<DocumentArea*>(app().frame().centralWidget());
+    QTabBar& tabs = *area.findChild<QTabBar*>();
+    QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(0).center());
+    EXPECT_EQ(app().documents.GetActiveDocument(), documents[0]);
+    QTest::mouseClick(&tabs, Qt::MiddleButton, {}, tabs.tabRect(1).center());
+    ASSERT_TRUE(eventually([] { return app().documents.all().size() == 2; }));
+    EXPECT_THAT(app().documents.all(), ElementsAre(documents[0], documents[2]));
+    const QPoint edge = tabs.mapFrom(&area, QPoint(area.width() - 5, 100));
+    QTest::mousePress(&tabs, Qt::LeftButton, {}, tabs.tabRect(0).center());
+    QTest::mouseMove(&tabs, edge);
+    QTest::mouseRelease(&tabs, Qt::LeftButton, {}, edge);
+    EXPECT_TRUE(eventually([&] { return area.count() == 2; }));
+
+    CVexaDockablePane& pane = app().frame().pane(Command::filesPane);
+    clickIcon(pane, "Auto Hide");
+    ASSERT_TRUE(pane.isAtEdge());
+    const auto slideOut = [] {
+        for (QFrame* frame : app().frame().findChildren<QFrame*>())
+            if (dynamic_cast<SlideOut*>(frame)) return frame;
+        throw std::runtime_error("No pane is at the edge.");
+    };
+    for (const bool isOut : {true, false, true}) {
+        click(app().frame(), "Files");
+        EXPECT_EQ(slideOut()->isVisible(), isOut);
+    }
+
+    addCornerButtons(&documents[2]->line, PreferencesPage::compiler);
+    QEnterEvent enter({}, {}, {});
+    QApplication::sendEvent(&documents[2]->line, &enter);
+    DialogAnswers answers;
+    answers.expect("Preferences for VEXA", [](QWidget& dialog) {
+        EXPECT_EQ(labelsOf(dialog), "IDE: Compiler");
+        click(dialog, "Cancel");
+    });
+    clickIcon(documents[2]->line, "Preferences");
+    EXPECT_TRUE(eventually([&] { return answers.areGiven(); }));
 }
 
 TEST_F(Frame, TheLayoutComesBackUntilItIsReset) {

@@ -1,0 +1,46 @@
+#include "common/look/qt_text.h"
+#include "vexa/testing/ide.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+
+using namespace vexa;
+
+// A name of a button, and what the code behind the question gets to hear.
+TEST(UserAtTheWindows, HearsWhatTheUserSays) {
+    Ide ide({});
+    User& user = userAtTheWindows();
+    DialogAnswers dialogs;
+    const auto says = [&](const char* button, auto ask) {
+        dialogs.expect("VEXA", "Save <b>?", button);
+        return ask();
+    };
+    const auto orCancel = [&] { return user.askOrCancel("Save <b>?"); };
+    EXPECT_EQ(says("Yes", orCancel), std::optional(true));
+    EXPECT_EQ(says("No", orCancel), std::optional(false));
+    EXPECT_EQ(says("Cancel", orCancel), std::nullopt);
+    for (const auto& [buttons, yes, no] :
+         {std::tuple{User::Buttons::yesNo, "Yes", "No"}, {User::Buttons::okCancel, "OK", "Cancel"}}) {
+        const auto question = [&] { return user.ask("Save <b>?", buttons); };
+        EXPECT_TRUE(says(yes, question));
+        EXPECT_FALSE(says(no, question));
+    }
+    dialogs.expect("VEXA", "Done.", "OK");
+    user.tell("Done.\n");
+    dialogs.expect("Forms", "Run?", "Cancel");
+    EXPECT_FALSE(user.askUnder("Forms", "Run?", true));
+
+    dialogs.expect("Enter Device Password", [](QWidget& dialog) {
+        auto& password = widgetNamed<QLineEdit>(dialog, "Password:");
+        EXPECT_EQ(password.text(), "last");
+        password.setText("secret");
+        click(dialog, "Save password for this Device");
+        click(dialog, "OK");
+    });
+    const auto password = user.askPassword("last");
+    ASSERT_TRUE(password);
+    EXPECT_EQ(password->text, "secret");
+    EXPECT_FALSE(password->shallSave);
+    dialogs.expect("Enter Device Password", [](QWidget& dialog) { click(dialog, "Cancel"); });
+    EXPECT_FALSE(user.askPassword(""));
+}
