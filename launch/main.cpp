@@ -6,6 +6,7 @@
 #include "launch/simulator.h"
 
 #include "common/container/file.h"
+#include "system/errors.h"
 #include "system/files.h"
 #include "system/rights.h"
 
@@ -25,11 +26,19 @@ bool isForDebugger(const std::string& image) {
     return file.flags & MOFA_FLAG_DEBUG;
 }
 
+void runAsRoot(const std::string& image) {
+    try {
+        rights::becomeRoot({"--network", image});
+    } catch (const errors::SystemError&) {
+        throw std::runtime_error("Only root can make the device's network, and this computer has no sudo.");
+    }
+}
+
 // "A<SIMULATOR-3.60.94>/build/lamps" is what "X" brings.
 void run(const std::string& image, bool withNetwork) {
     bool wantsDebugger = isForDebugger(image);
     if (withNetwork && !isOnCable()) {
-        if (geteuid() != 0) rights::becomeRoot({"--network", image});
+        if (geteuid() != 0) runAsRoot(image);
         prepareCable();
     }
     Session session(startSimulator());

@@ -200,6 +200,11 @@ TEST(Road, PageAndEchoAnswerOverTheNetworkOfTheSameDevice) {
     const bool hasUser = !process::run({"/bin/sh", "-c", user + "test -x " + programPath("launch")}).exitCode;
     if (hasUser) process::run({"/usr/bin/env", "chown", "-R", "1", home / "", lamps / "", page / "", echo / ""});
     const std::string asUser = hasUser ? user : "", asRoot = hasUser ? "SUDO_UID=1 " : "";
+    if (hasUser) {
+        const auto alone =
+            runInNetwork("PATH=/nowhere; /usr/bin/" + user + programPath("launch") + " --network " + page.image());
+        EXPECT_THAT(alone.output, testing::HasSubstr("has no sudo"));
+    }
     const std::string ofSimulator = "$(grep -lx simulator /proc/[0-9]*/comm | cut -d/ -f3)";
     std::string output = runInNetwork("ip link add eth1 type veth peer name eth0 address 02:00:00:00:00:07; " + //
                                       asUser + "launch " + lamps.image() + ";" +                                //
