@@ -64,10 +64,10 @@ bool restorePlace(QWidget& window, settings::Key& settings, const std::string& n
     if (place.x() == -1 || place.y() == -1 || !screen) return false; // it may have gone
     if (size.isEmpty()) size = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
     const QRect room = screen->availableGeometry();
-    size = size.boundedTo(room.size()); // it may have been a larger one
-    // Only a window that nobody has placed yet is where its caption belongs: its device has restarted at once.
-    if (place.isNull()) {
-        window.resize(size);
+    // Only a window that nobody has placed yet is where its caption belongs: its device has restarted at once. One that
+    // comes from a larger screen leaves room for the caption too.
+    if (place.isNull() || size != size.boundedTo(room.size())) {
+        window.resize(size.boundedTo(room.size() * 9 / 10));
         return true;
     }
     place.rx() = std::min(place.x(), room.right() + 1 - size.width());

@@ -107,6 +107,10 @@ TEST(Simulator, WindowKeepsItsPlaceAndSizeOverRestarts) {
     simulator.start();
     EXPECT_EQ(simulator.terminate(), 0);
     EXPECT_THAT(files::readText(file), testing::HasSubstr("WindowPosLeft=number:100\n"));
+    files::replace(file, settings.replace(settings.find(":500\n"), 5, ":1500\n"));
+    simulator.start();
+    EXPECT_EQ(simulator.terminate(), 0);
+    EXPECT_THAT(files::readText(file), testing::HasSubstr("WindowHeight=number:720\n")); // with room for its caption
 }
 
 // A linker may first rename the file of a program that runs.
