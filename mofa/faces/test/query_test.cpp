@@ -54,6 +54,52 @@ TEST(Queries, InnerScopesAndLocalsHideOuterOnes) {
     EXPECT_FALSE(parent);
 }
 
+TEST(Queries, EntriesTellWhereTheyAreUsed) {
+    TemporaryFolder folder;
+    TestModel model;
+    const Index source = model.sourceFile("a.kbs"), f = model.function("f", MOFA_FUN_DOEVENTS, {1}),
+                g = model.function("g", 0);
+    model.scopes = {{{source, 1, 1, 0}, {source, 9, 1, 9}, none, f}};
+    model.variables.push_back({0, "n", model.address("!n", defined, 4, {{MOFA_REF_CODE, 7}}), 0, dataType(3)});
+    model.bytes(MOFA_SECTION_CODE, 16);
+    model.file->bytes(MOFA_SECTION_RDATA) = {'-', 'a', 'b', '-'};
+    model.readOnlyItems = {{1, 2, {{MOFA_REF_CODE, 3}, {MOFA_REF_CODE, 11}}}};
+    model.syscalls = {{"beep", 5}};
+    model.objects = {{"sys", {{"timer", 7, 8, dataType(MOFA_TYPE_BYTE)}}}};
+    auto file = loadModel(folder, model);
+
+    const auto caller = com::get(*file, &IMofaFile::FindFunctionByName, Bstr("F"));
+    const auto callee = com::get(*file, &IMofaFile::FindFunctionByCodeAddress, 1);
+    EXPECT_EQ(indexOf(callee), LONG(g));
+    EXPECT_EQ(indexOf(com::get(*caller, &IMofaFunction::get_Callee, 0)), LONG(g));
+    EXPECT_EQ(com::get(*callee, &IMofaFunction::get_CallerCount), 1);
+    EXPECT_EQ(indexOf(com::get(*callee, &IMofaFunction::get_Caller, 0)), LONG(f));
+    EXPECT_EQ(callee->get_Caller(1, Ref<IMofaFunction>().put()), E_INVALIDARG);
+    EXPECT_EQ(com::get(*callee, &IMofaFunction::get_LocalCount), 0);
+    const auto local = com::get(*caller, &IMofaFunction::get_LocalVariable, 0);
+    EXPECT_EQ(com::get(*local, &IMofaVariable::get_Name), "n");
+    EXPECT_EQ(indexOf(com::get(*local, &IMofaVariable::get_OwnerFunction)), LONG(f));
+    const auto use = com::get(*com::get(*local, &IMofaVariable::get_Address), &IMofaAddress::get_Reference, 0);
+    EXPECT_EQ(com::get(*use, &IMofaReference::get_Address), 7);
+
+    const auto item = com::get(*file, &IMofaFile::get_RData, 0).as<IMofaRData>();
+    char bytes[3] = {};
+    EXPECT_EQ(item->GetData(bytes, 1), HRESULT(0x8007007A));
+    EXPECT_EQ(item->GetData(bytes, 3), S_OK);
+    EXPECT_STREQ(bytes, "ab");
+    EXPECT_EQ(com::get(*item, &IMofaRData::GetRefCount), 2);
+    EXPECT_EQ(com::get(*com::get(*item, &IMofaRData::GetReference, 1), &IMofaReference::get_Address), 11);
+
+    EXPECT_EQ(indexOf(com::get(*file, &IMofaFile::FindSyscallByNumber, 5)), 0);
+    EXPECT_EQ(indexOf(com::get(*file, &IMofaFile::FindSyscallByName, Bstr("BEEP"))), 0);
+    const auto property = com::get(*com::get(*file, &IMofaFile::FindObjectByName, Bstr("SYS")),
+                                   &IMofaObject::FindPropertyByName, Bstr("Timer"));
+    EXPECT_EQ(com::get(*property, &IMofaProperty::get_SyscallSet), 8);
+    EXPECT_EQ(indexOf(com::get(*file, &IMofaFile::FindCodeAddress, 1)), 1);
+    Ref<IMofaSyscall> missing;
+    EXPECT_EQ(file->FindSyscallByNumber(7, missing.put()), S_FALSE);
+}
+
 TEST(Queries, LinesAreFoundByAddressAndBySource) {
     TemporaryFolder folder;
     TestModel model;
