@@ -29,6 +29,7 @@ void CProjectDoc::OnOpenDocument(const std::string& path, IPlixFile* predecessor
     UpdateBrowser();
     for (const Ref<IPlixItem>& item : items())
         sourceCount_ += registerSource(*app().browser, *item);
+    parseChangedSources();
     app().session.enterEditing();
 }
 
@@ -199,7 +200,21 @@ bool CProjectDoc::SaveModified() {
     return true;
 }
 
+// An open source is parsed as its editor has it, and whoever reloads it sees to that.
+void CProjectDoc::parseChangedSources() {
+    for (const Ref<IPlixItem>& item : items()) {
+        const Ref<IKvBrowserFile> source = browserFileOf(*item);
+        if (!source) continue;
+        const std::string file = fullPathOf(*item);
+        const auto time = files::lastWriteTime(file);
+        const auto [known, isNew] = sourceTimes_.try_emplace(file, time);
+        const bool hasChanged = !isNew && std::exchange(known->second, time) != time;
+        if (hasChanged && !app().documents.documentOf(*item)) com::check(source->Invalidate(0));
+    }
+}
+
 bool CProjectDoc::noticeOutsideChange() {
+    parseChangedSources();
     const auto time = files::lastWriteTime(path());
     if (!time) SetModifiedFlag(); // saving makes it anew
     if (!time || *time == fileTime_) return false;

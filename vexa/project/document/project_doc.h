@@ -49,6 +49,7 @@ private:
     void takePlatform(const std::string& name, const std::string& transport);
     const CPlatformTransport& SelectTransport(const CPlatformDesc& platform, const std::string& name);
     void UpdateBrowser();
+    void parseChangedSources(); // those that another program has written
     void removeHeader();
     void aimDevice();
     void changeLibrarySet(const std::string& name);
@@ -66,6 +67,7 @@ private:
     bool hasFallenBack_ = false;
     Ref<IKvBrowserFile> header_;
     size_t sourceCount_ = 0;
+    std::map<std::string, std::optional<int64_t>> sourceTimes_;
 };
 
 // What a transport's browse dialog starts from.

@@ -1,5 +1,6 @@
 #include "vexa/project/test/project_test.h"
 
+#include "system/calls.h"
 #include "vexa/core/recent_projects.h"
 #include "vexa/project/document/project_lock.h"
 
@@ -188,6 +189,20 @@ TEST_F(Reloading, KeepsEachFilesStateWhenTheirNumbersChange) {
     EXPECT_THAT(app().breakpoints.linesOf(*item("main.kbs")), ElementsAre(1));
     EXPECT_THAT(app().breakpoints.linesOf(*item("new.kbs")), IsEmpty());
     EXPECT_EQ(read("p/p.kpr"), changed);
+}
+
+TEST_F(Reloading, ParsesAClosedFileThatAnotherProgramHasWritten) {
+    const auto learns = [](const char* name) {
+        const Ref<IKvSuperModule> all = com::get(*app().browser, &IKvBrowser::get_SuperModule);
+        return eventually([&] { return bool(com::call(*all, &IKvSuperModule::FindGlobalItem, Bstr(name))); });
+    };
+    const std::string path = writeProject("[file2]\npath=sizes.kbh\ntype=header\n");
+    write("p/sizes.kbh", "Const WIDTH = 1\n");
+    ASSERT_TRUE(ide.open(path));
+    EXPECT_TRUE(learns("WIDTH"));
+    write("p/sizes.kbh", "Const HEIGHT = 1\n");
+    EXPECT_FALSE(app().projects->noticeOutsideChange());
+    EXPECT_TRUE(learns("HEIGHT"));
 }
 
 TEST_F(Reloading, EndsAtADocumentThatCantBeSaved) {
