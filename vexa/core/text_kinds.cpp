@@ -17,7 +17,9 @@ static TextKind kindInPageWithBasic(int style) {
     case styles::jsLineComment:
     case styles::jsDocComment:
     case styles::vbComment: return TextKind::blockComment;
-    default: return style >= styles::basicMarker ? TextKind::code : TextKind::markup;
+    default:
+        if (style >= styles::jsStart && style <= styles::jsRegex) return TextKind::script;
+        return style >= styles::basicMarker ? TextKind::code : TextKind::markup;
     }
 }
 
@@ -29,7 +31,7 @@ TextKind textKindOf(EKvLang language, int style) {
     case styles::lineComment: return TextKind::lineComment;
     case styles::blockComment:
     case styles::htmlComment: return TextKind::blockComment;
-    case styles::htmlText:
+    case styles::htmlText: return language == EKvLang_HtmlC ? TextKind::script : TextKind::code;
     case styles::htmlTag:
     case styles::htmlName:
     case styles::htmlString: return language == EKvLang_HtmlC ? TextKind::markup : TextKind::code;

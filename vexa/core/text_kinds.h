@@ -7,8 +7,9 @@
 
 namespace vexa {
 
-// A line comment ends with its line; markup is a page's text around its code.
-enum class TextKind { code, lineComment, blockComment, markup };
+// A line comment ends with its line. Markup is a page's text around its code, and script what runs in the browser;
+// where the lexer doesn't know one from the other, it is script.
+enum class TextKind { code, lineComment, blockComment, markup, script };
 TextKind textKindOf(EKvLang language, int style); // by the lexer's style
 
 // Only in C does the case of a name matter.

@@ -43,10 +43,10 @@ bool Session::EnsureBuilt() {
     return false;
 }
 
-// Files may have changed that no document shows.
+// Files may have changed that no document shows, and a form may hold an entry that it has not told yet.
 void Session::findWork() {
     const Pending pending = std::exchange(pending_, Pending::none);
-    if (core_.project->IsModified() && !core_.SaveAll()) return;
+    if (!core_.SaveAll()) return;
     pending_ = pending;
     savedState_ = state_;
     isFindingWork_ = true;

@@ -39,7 +39,7 @@ void CSourceEditCtrlBase::styleUpTo(int position) {
 }
 
 TextKind CSourceEditCtrlBase::kindOfCharacterAt(int position) {
-    if (!language_) return TextKind::markup;
+    if (!language_) return TextKind::script;
     styleUpTo(position + 1);
     return textKindOf(language_->kind, GetStyleAt(position));
 }

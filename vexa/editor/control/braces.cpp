@@ -9,6 +9,7 @@ using Editor = CSourceEditCtrlBase;
 
 static bool isOneOf(char character, std::string_view set) { return set.find(character) != set.npos; }
 static bool isSpace(char character) { return isOneOf(character, " \t\r\n\v\f"); }
+static bool isLetter(char character) { return std::isalpha(uint8_t(character)) || uint8_t(character) >= 0x80; }
 
 void Braces::watchEditor() {
     editor_.changing.listen(listening_, [this](const Editor::Change& change) {
@@ -57,29 +58,36 @@ void Braces::complete(char character) {
     }
 }
 
-// Literals end with their line. Those of a page's markup go on behind the code between them.
+// Literals end with their line. Those of a page's markup and scripts go on behind the code between them; there '(' is
+// one, but "don't" opens none.
 auto Braces::literalAround(int position) const -> OpenLiteral {
     const bool isC = editor_.language() && codeLanguageOf(editor_.language()->kind) == EKvLang_C;
-    const bool endsInMarkup = editor_.kindOfCharacterAt(position) == TextKind::markup;
+    const auto isAroundCode = [](TextKind kind) { return kind == TextKind::markup || kind == TextKind::script; };
+    const bool endsAroundCode = isAroundCode(editor_.kindOfCharacterAt(position));
     const int start = editor_.PositionFromLine(editor_.LineFromPosition(position));
     const std::string text = editor_.GetText({start, position});
-    OpenLiteral inCode, inMarkup;
+    OpenLiteral inCode, aroundCode;
+    char previous = ' ';
     for (int at = start; at < position; ++at) {
         const TextKind kind = editor_.kindOfCharacterAt(at);
         if (kind == TextKind::lineComment || kind == TextKind::blockComment) continue;
-        const bool isMarkup = kind == TextKind::markup;
-        OpenLiteral& literal = isMarkup ? inMarkup : inCode;
         const char character = text[size_t(at - start)];
+        const char* quotes = isC ? "\"'" : "\"`";
+        if (isAroundCode(kind)) quotes = isLetter(previous) ? "\"" : "\"'`";
+        const bool hasEscapes = kind == TextKind::script || (kind == TextKind::code && isC);
+
+        OpenLiteral& literal = isAroundCode(kind) ? aroundCode : inCode;
         if (literal.isEscaping)
             literal.isEscaping = false;
-        else if (!literal.quote && isOneOf(character, isMarkup ? "\"" : isC ? "\"'" : "\"`"))
+        else if (!literal.quote && isOneOf(character, quotes))
             literal.quote = character;
         else if (character == literal.quote)
             literal.quote = 0;
         else
-            literal.isEscaping = isC && !isMarkup && literal.quote && character == '\\';
+            literal.isEscaping = hasEscapes && literal.quote && character == '\\';
+        previous = character;
     }
-    return endsInMarkup ? inMarkup : inCode;
+    return endsAroundCode ? aroundCode : inCode;
 }
 
 void Braces::completeQuote(int position) {

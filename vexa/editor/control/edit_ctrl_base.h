@@ -89,7 +89,7 @@ public:
     void SetReadOnlyLook(bool isReadOnly); // and the state
     QColor paper() const;
     void styleUpTo(int position);
-    TextKind kindOfCharacterAt(int position); // markup in plain text
+    TextKind kindOfCharacterAt(int position); // script in plain text
     bool isInComment(int position);           // the character there
 
 protected:

@@ -68,7 +68,7 @@ TEST_F(Typing, ClosesBracesAndIndents) {
 }
 
 TEST_F(Typing, ClosesNothingInsideALiteralOfBasicOrOfAPage) {
-    open({{"main.kbs", ""}, {"index.html", ""}});
+    open({{"main.kbs", ""}, {"index.html", ""}, {"script.js", ""}});
     const struct {
         const char *file, *before, *keys, *after;
     } cases[] = {
@@ -76,10 +76,14 @@ TEST_F(Typing, ClosesNothingInsideALiteralOfBasicOrOfAPage) {
         {"main.kbs", "|\n", "f(\"c:\\\", `\"`)", "f(\"c:\\\", `\"`)|\n"},
         {"index.html", "|\n", "<p id=\"<? put(\"a\") ?>\">", "<p id=\"<? put(\"a\") ?>\">|\n"},
         {"index.html", "don't |\n", "(", "don't (|)\n"},
+        {"index.html", "<script>\n|\n</script>", "a = '(' + \"5\\\"\";", "<script>\na = '(' + \"5\\\"\";|\n</script>"},
+        {"index.html", "|\n", "<a title=\"C:\\\" name='['>", "<a title=\"C:\\\" name='['>|\n"},
+        {"script.js", "|\n", "f('{', \"\\\"\");", "f('{', \"\\\"\");|\n"},
     };
     for (const auto& [file, before, keys, after] : cases) {
         show(file);
-        app().preferences.codeAssist(editor().language()->kind) = {false, false, false, false, false};
+        if (editor().language())
+            app().preferences.codeAssist(editor().language()->kind) = {false, false, false, false, false};
         set(before);
         type(keys);
         EXPECT_EQ(shown(), after);

@@ -47,6 +47,12 @@ struct DemoProject : OpenProject {
     Ref<IPlixFile> plix = com::create<IPlixFile>(CLSID_PlixFile);
 };
 
+struct SavingCore : Core {
+    using Core::Core;
+    bool SaveAll() override { return saving(), true; }
+    std::function<void()> saving = [] {};
+};
+
 class Stories : public testing::Test, User, Output {
 protected:
     Stories() {
@@ -101,7 +107,7 @@ protected:
     Ref<IPlixItem> main;
     std::string output, prints;
     std::vector<std::string> told;
-    Core core{{}, *this};
+    SavingCore core{{}, *this};
     Session& session = core.session;
 };
 
@@ -318,6 +324,14 @@ TEST_F(Stories, WhatRunsIsWhatTheFilesSay) {
         {[&] { session.SyncDebug(); }, State::running},
         {[&] { session.RunToCursor(address); }, State::stopped},
     };
+    session.Build();
+    waitFor(State::built);
+    core.saving = change; // as by a form that had not told its last entry
+    output.clear();
+    session.BuildAndUpload();
+    waitFor(State::uploaded);
+    EXPECT_THAT(output, StartsWith("Building...\n"));
+    core.saving = [] {};
     session.Build();
     waitFor(State::built);
     for (const auto& [command, end] : commands)
