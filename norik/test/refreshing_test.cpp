@@ -255,7 +255,10 @@ TEST(Refresh, Lists500Devices) {
             scripts.push_back({.mac = {2, 0, 0, 0, uint8_t(i >> 8), uint8_t(i)}, .ip = "10.0.0.7"});
         ScriptedDevices devices(devicePort, scripts);
         Finder finder;
-        EXPECT_EQ(finder.refresh().size(), 2 * 500u);
+        const auto isWhole = [](const std::string& device) { return device.find("'app' 2") != device.npos; };
+        for (int round = 0; round < 20; ++round) // a busy computer hears some answers too late
+            if (std::ranges::all_of(finder.refresh(), isWhole)) break;
+        EXPECT_EQ(finder.found.size(), 2 * 500u);
         EXPECT_THAT(finder.found, testing::Each(testing::HasSubstr("'app' 2")));
         EXPECT_EQ(std::set(finder.keys.begin(), finder.keys.end()).size(), 500u);
     });

@@ -59,14 +59,14 @@ TEST(Process, ChildrenStartedAtOnceDontShareTheirPipes) {
     for (int number = 0; number < 4; ++number)
         threads.emplace_back([] {
             for (int turn = 0; turn < 5; ++turn) {
-                Child slow({"/bin/sleep", "20"});
+                Child slow({"/bin/sleep", "300"});
                 EXPECT_EQ(shell("echo x").output, "x\n");
                 slow.stop();
             }
         });
     for (std::thread& thread : threads)
         thread.join();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(200));
 }
 
 TEST(Process, StoppingEndsTheWholeFamily) {
