@@ -82,6 +82,10 @@ TEST_F(Stories, OneKeyLeadsToTheMarkedLineAndOthersWalkOn) {
 
     press("Ctrl+Shift+F5");
     ASSERT_TRUE(awaitStatus("PAUSE"));
+    for (const auto& [keys, line] : {std::pair{"F5", 7}, {"F10", 9}}) { // over the call
+        press(keys);
+        EXPECT_EQ(lineOfNextStop(), line) << keys;
+    }
     ide.user.heard.clear();
     pressOnLine(6, "x");
     EXPECT_THAT(ide.user.heard, ElementsAre("This will end the debug session, are you sure?"));
