@@ -1,5 +1,6 @@
 // The configurator "Application constants".
 
+#include "system/properties.h"
 #include "vexa/forms/test/forms.h"
 
 #include <QComboBox>
@@ -9,8 +10,8 @@ namespace vexa {
 namespace {
 
 struct Constants : testing::Test, Forms {
-    CXTextDoc& showFile(const std::string& content) {
-        openProject({{"a.constants.xtxt", content}, {"main.kbs", "Include \"a.constants.xtxt\"\n"}});
+    CXTextDoc& showFile(const std::string& content, const std::string& use = "") {
+        openProject({{"a.constants.xtxt", content}, {"main.kbs", "Include \"a.constants.xtxt\"\n" + use}});
         return whenReady(open("a.constants.xtxt"));
     }
     static CXTextDoc& whenReady(CXTextDoc& form) {
@@ -78,7 +79,13 @@ TEST_F(Constants, AreChangedAndRemovedInPlace) {
 }
 
 TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {
-    CXTextDoc& form = showFile("Const A = 1");
+    CXTextDoc& form = showFile("Const A = 1", "Dim room(-B) As Byte\n");
+    const auto errorsOfItsUser = [] {
+        const auto file = browserFileOf(*app().project->FindItem("main.kbs"));
+        const auto errors = com::get(*file, &IKvBrowserFile::get_ErrorList);
+        return errors ? com::get(*errors, &IKvErrorList::get_Count) : 0;
+    };
+    EXPECT_NE(errorsOfItsUser(), 0u);
     DialogAnswers answers;
     answers.expect("Add Constant", [](QWidget& dialog) {
         ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
@@ -95,6 +102,7 @@ TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {
     type(" ");
     ASSERT_TRUE(eventually([&] { return form.IsModified(); }));
     EXPECT_TRUE(comesToSave(form, "Const A = 1\nConst B = -5\n"));
+    EXPECT_EQ(errorsOfItsUser(), 0u);
 }
 
 TEST_F(Constants, AreOfferedForANewFile) {
