@@ -1,4 +1,4 @@
-#include "testing/workshop.h"
+#include "testing/projects/workshop.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
