@@ -19,8 +19,8 @@ void CodeBrowser::create() {
 void CodeBrowser::exchange(CSettingsHelper& preferences) {
     LONG delay = com::get(*browser_, &IKvBrowser::get_ParseDelay, EKvParse_Module);
     auto threads = uint32_t(com::get(*browser_, &IKvBrowser::get_MaxThreadCount));
-    preferences("ParseDelay", delay);
-    preferences("MaxParseThreadCount", threads);
+    preferences("ParseDelay", delay, 0, 60000);
+    preferences("MaxParseThreadCount", threads, 1, 1000);
     if (!preferences.isLoading()) return;
     browser_->put_ParseDelay(EKvParse_Module, delay);
     browser_->put_MaxThreadCount(threads);

@@ -3,6 +3,8 @@
 #include "common/tools/projects_folder.h"
 #include "vexa/core/version.h"
 
+#include <climits>
+
 namespace vexa {
 
 void CodeAssistSettings::exchange(CSettingsHelper preferences) {
@@ -16,8 +18,8 @@ void CodeAssistSettings::exchange(CSettingsHelper preferences) {
 
 void CEditorFontSettings::exchange(CSettingsHelper& preferences) {
     preferences("EditorFont", EditorFont);
-    preferences("EditorFontSize", EditorFontSize);
-    preferences("ExcludedCodeTransparency", ExcludedCodeTransparency);
+    preferences("EditorFontSize", EditorFontSize, 2, 500);
+    preferences("ExcludedCodeTransparency", ExcludedCodeTransparency, 0, INT_MAX);
 }
 
 Preferences::Preferences(const StartOptions& options)
@@ -70,7 +72,7 @@ void Preferences::exchange(CSettingsHelper preferences) {
     preferences("ReopenLastProject", ReopenLastProject);
     preferences("TrackExternalChanges", TrackExternalChanges);
     preferences("CornerButtons", CornerButtons);
-    preferences("UstResultMinWidth", search.UstResultMinWidth);
+    preferences("UstResultMinWidth", search.UstResultMinWidth, 10, 90);
     if (isAdvanced) {
         preferences("pcmtrace", pcmtrace);
         preferences("pcmtracepolling", pcmtracepolling);

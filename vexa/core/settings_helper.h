@@ -4,7 +4,9 @@
 
 #include "system/settings.h"
 
+#include <concepts>
 #include <cstring>
+#include <utility>
 
 namespace vexa {
 
@@ -31,6 +33,12 @@ public:
     void operator()(std::string_view name, Number& value) {
         if (!isLoading()) return key_.set(name, int32_t(value));
         if (const auto stored = key_.number(name)) value = Number(*stored);
+    }
+    // A stored number beyond the limits is ignored.
+    template <std::integral Number> void operator()(std::string_view name, Number& value, int lowest, int highest) {
+        Number stored = value;
+        (*this)(name, stored);
+        if (std::cmp_greater_equal(stored, lowest) && std::cmp_less_equal(stored, highest)) value = stored;
     }
     void operator()(std::string_view name, std::string& value);
     // A stored value of another length is ignored.

@@ -16,8 +16,8 @@ void CSourceViewSettings::exchange(CSettingsHelper& preferences) {
     preferences("LineNumbers", LineNumbers);
     preferences("BraceCompletion", BraceCompletion);
     preferences("IndentGuides", IndentGuides);
-    preferences("TabWidth", TabWidth);
-    preferences("LineSpacing", LineSpacing);
+    preferences("TabWidth", TabWidth, 1, 100);
+    preferences("LineSpacing", LineSpacing, 0, 10);
     preferences("BraceSkipHighlighting", BraceSkipHighlighting);
 }
 

@@ -97,6 +97,21 @@ TEST_F(Appearance, TheLineOfAJumpFlashesAndKeepsItsMarker) {
     EXPECT_THAT(first.markedLines(marker::jumpTarget), ElementsAre());
 }
 
+TEST_F(Appearance, NumbersThatWereSpoiltByHandDontKeepAFileFromOpening) {
+    open({{"main.kbs", "Sub Main()\n\tDim a As Byte\nEnd Sub\n"}});
+    const int height = editor().TextHeight();
+    for (const int wrong : {-1000, INT_MAX}) {
+        ide.quit();
+        for (const std::string& name : settingsKey("Preferences").values())
+            if (settingsKey("Preferences").number(name)) settingsKey("Preferences").set(name, int32_t(wrong));
+        ide.start();
+        ASSERT_TRUE(ide.open(pathOf("demo.kpr")));
+        editor().viewport()->repaint();
+        EXPECT_EQ(editor().GetTabWidth(), 4);
+        EXPECT_EQ(editor().TextHeight(), height);
+    }
+}
+
 TEST_F(Appearance, PreferencesActOnOpenViewsAndAreKept) {
     open({{"main.kbs", "' a\n"}});
     const int height = editor().TextHeight();

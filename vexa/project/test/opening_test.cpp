@@ -4,6 +4,8 @@
 #include "vexa/core/recent_projects.h"
 #include "vexa/project/document/project_lock.h"
 
+#include <sys/stat.h>
+
 namespace vexa {
 namespace {
 
@@ -156,6 +158,38 @@ TEST_F(Opening, FromTheMenuForgetsAProjectThatHasGone) {
     EXPECT_TRUE(chooseFromMenu());
     EXPECT_FALSE(app().project);
     EXPECT_FALSE(chooseFromMenu());
+}
+
+// The user's note lies beside the project's folder.
+TEST_F(Opening, AndClosingAStrangersProjectChangesNothingOutsideItsFolder) {
+    const std::string note = write("note.txt", "[project]\nwatch=mine\n");
+    std::filesystem::permissions(note, std::filesystem::perms::owner_read);
+    for (const char* target : {"../note.txt", "../new.txt", "/dev/zero"}) {
+        const std::string project = writeProject("[file2]\npath=zero.kbs\ntype=basic\n[file3]\npath=pipe.kbs\n"
+                                                 "type=basic\n",
+                                                 "Include \"/dev/zero\"\nSub on_sys_init()\nEnd Sub\n");
+        for (const auto& [link, end] : {std::pair{"p/p.kprusr", target}, {"p/zero.kbs", "/dev/zero"}}) {
+            files::remove(ide.home / link);
+            std::filesystem::create_symlink(end, ide.home / link);
+        }
+        mkfifo((ide.home / "p/pipe.kbs").c_str(), 0600);
+        ASSERT_TRUE(ide.open(project)) << target;
+        ide.run(Command::closeProject);
+        EXPECT_FALSE(std::filesystem::is_symlink(ide.home / "p/p.kprusr")) << target;
+        EXPECT_EQ(read("note.txt"), "[project]\nwatch=mine\n");
+        EXPECT_EQ(std::filesystem::status(note).permissions(), std::filesystem::perms::owner_read);
+        EXPECT_FALSE(files::exists(ide.home / "new.txt"));
+    }
+}
+
+TEST_F(Opening, AnImageIsRemovedOnlyWhereOneCanBe) {
+    const std::string project = writeProject(), note = write("note.txt", "mine"), image = write("app.kpc", "old");
+    for (const auto& [output, goes] : {std::pair{note, false}, {image, true}}) {
+        ASSERT_TRUE(ide.open(project));
+        com::check(app().project->file().put_OutputRelativePath(Bstr("..\\" + std::string(path::fileNameOf(output)))));
+        app().project->removeImage();
+        EXPECT_EQ(files::exists(output), !goes) << output;
+    }
 }
 
 TEST_F(Opening, TakesAProjectsOwnPlatformsWhileItIsOpen) {

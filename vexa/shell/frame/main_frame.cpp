@@ -93,8 +93,14 @@ void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {
     CSettingsHelper workspace(direction, settingsKey(layoutSection("Workspace")));
     std::string geometry = saveGeometry().toHex().toStdString(), state = saveState().toHex().toStdString();
     const std::string geometryNow = geometry, stateNow = state;
+    // Qt may end the program over a layout that it has not written.
+    const auto checkSum = [&] { return int(qChecksum(QByteArray::fromStdString(geometry + state))); };
+    int storedSum = checkSum();
     workspace("Geometry", geometry);
     workspace("State", state);
+    if (workspace.isLoading()) storedSum = checkSum(); // earlier versions didn't store one
+    workspace("CheckSum", storedSum);
+    if (storedSum != checkSum()) geometry = geometryNow, state = stateNow;
     if (geometry != geometryNow) restoreGeometry(QByteArray::fromHex(geometry.c_str()));
     if (state != stateNow) restoreState(QByteArray::fromHex(state.c_str()));
     for (const auto& [command, bar] : bars()) {

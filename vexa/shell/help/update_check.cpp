@@ -71,7 +71,9 @@ public:
     }
 
 private:
-    void OnUpdateCheckResult(const std::optional<std::string>& version) {
+    void OnUpdateCheckResult(std::optional<std::string> version) {
+        constexpr size_t longest = 40;
+        if (version && version->size() > longest) version.reset(); // a page that somebody has put in its place
         isRunning_ = false;
         isAvailable_ = version && int32_t(packVersion(ParseVersionTriple(*version))) > int32_t(ownVersion);
         if (isAvailable_)

@@ -288,6 +288,19 @@ TEST_F(Frame, TheLayoutComesBackUntilItIsReset) {
     EXPECT_FALSE(shows(Command::bookmarksPane) || frame.pane(Command::bookmarksPane).isFloating());
 }
 
+TEST_F(Frame, ALayoutThatWasSpoiltByHandIsNotTaken) {
+    ide.quit();
+    settings::Key workspace = settingsKey("Workspace");
+    for (const char* name : {"Geometry", "State"}) {
+        std::string spoilt = workspace.text(name).value();
+        for (size_t digit = spoilt.size() / 4; digit < spoilt.size(); ++digit)
+            spoilt[digit] = 'f';
+        workspace.set(name, spoilt);
+    }
+    ide.start();
+    EXPECT_TRUE(app().frame().isVisible() && app().frame().centralWidget()->width() > 100);
+}
+
 TEST(KeyBar, FollowsTheModifiers) {
     Ide ide({}, {true, "", ""});
     EXPECT_NO_THROW(widgetNamed(app().frame(), "F6"));
@@ -391,6 +404,7 @@ TEST(Updates, OnlyARealAnswerCounts) {
     EXPECT_EQ(check(""), "Could not check for updates.");
     settingsKey("Web").set("VersionFile", text::format("http://127.0.0.1:%d/", server.serverPort()));
     EXPECT_EQ(check("404 Not Found\r\n\r\n404"), "Could not check for updates.");
+    EXPECT_EQ(check(("200 OK\r\n\r\n9.9 " + std::string(50, 'x')).c_str()), "Could not check for updates.");
     EXPECT_EQ(check("200 OK\r\n\r\n5.4.50beta"), "VEXA is up to date.");
     EXPECT_EQ(check("200 OK\r\n\r\n5.4.51\r\n<b>"), "A new version of VEXA is available (5.4.51&lt;b&gt;).");
     EXPECT_TRUE(entriesOf(7).contains("New Update Available..."));
