@@ -88,9 +88,13 @@ bool FormPage::fetchChanges() {
     // Before its first call a page has no data.
     if (side_->isInCall() || (!isLoaded_ && !side_->hasPosted())) return true;
     const auto kept = keep();
-    const int fetch = ++fetches_;
-    runJavaScript(QString("$side.sendChanges(%1)").arg(fetch));
-    return waitUntil([&] { return side_ && side_->lastFetch() >= fetch; });
+    // A key that was pressed just before takes a longer way to the page than a question: the last one finds it there.
+    for (int question = 0; question < 3; ++question) {
+        const int fetch = ++fetches_;
+        runJavaScript(QString("$side.sendChanges(%1)").arg(fetch));
+        if (!waitUntil([&] { return side_ && side_->lastFetch() >= fetch; })) return false;
+    }
+    return true;
 }
 
 std::optional<QString> FormPage::baseAddress() const { return side_ ? side_->baseAddress() : std::nullopt; }

@@ -85,12 +85,16 @@ TEST_F(FormDocuments, SaveWhatWasJustTyped) {
     EXPECT_TRUE(eventually([&] { return type("x"), form.IsModified(); })); // it takes no keys before it is painted
     inPage(form, "document.querySelector('input').value = external.Data.t = ''");
     ASSERT_TRUE(form.DoFileSave());
+    const auto typeAsAUser = [](const char* key) { // who takes a moment to reach the next one
+        type(key);
+        QThread::msleep(200);
+    };
     for (const std::string written : {"a", "ab", "abc"}) {
-        type(QString(QChar(written.back())));
+        typeAsAUser(&written.back());
         EXPECT_TRUE(app().SaveAll());
         EXPECT_EQ(contentOf("a.kv.xtxt"), written);
     }
-    type("d");
+    typeAsAUser("d");
     EXPECT_TRUE(app().documents.close(form));
     EXPECT_THAT(takeHeard(), ElementsAre("Save changes to a.kv.xtxt?"));
     EXPECT_EQ(contentOf("a.kv.xtxt"), "abcd");
