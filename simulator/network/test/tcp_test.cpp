@@ -488,6 +488,18 @@ TEST_F(TcpTest, SilentPeerIsResetAfterTheTimeout) {
     EXPECT_EQ(codes(), Codes{0x0F});
 }
 
+TEST_F(TcpTest, AResetByTheApplicationEndsTheConnectionAtOnce) {
+    connect();
+    write(0, "12345");
+    device.settle();
+    receive();
+    command(0, 228);
+    EXPECT_EQ(receive().tcp.flags, rst);
+    EXPECT_EQ(codes(), Codes{0x09});
+    pass(500);
+    expectNothing();
+}
+
 TEST_F(TcpTest, StrayAcknowledgementEndsTheConnection) {
     connect();
     write(0, "12345");

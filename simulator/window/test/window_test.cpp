@@ -1,0 +1,115 @@
+// The window as a user's mouse finds it.
+
+#include "common/look/qt_text.h"
+#include "simulator/window/main_window.h"
+#include "testing/devices/simulator_process.h"
+#include "testing/files/temporary_folder.h"
+#include "testing/windows/widgets.h"
+
+#include <QMenuBar>
+#include <gmock/gmock.h>
+
+namespace {
+
+const bool isInOwnNetwork = hasOwnNetwork(); // before any thread is there
+
+std::string ownHome(const TemporaryFolder& home) {
+    setenv("HOME", (home / "").c_str(), 1);
+    unsetenv("XDG_DOCUMENTS_DIR");
+    settings::useFolder(home / "settings");
+    return home / "Documents/KvOS Simulator/";
+}
+
+// A device that is switched on, without the threads that would run an application.
+struct Desk {
+    Desk() {
+        computer.prepareEeprom();
+        computer.prepareFlashDisk();
+        computer.prepareFlash();
+        computer.chooseTransport();
+        computer.endPowerCycle = [this](RestartCause) { ++restarts; };
+        window.show();
+    }
+    void choose(const QString& entry) {
+        for (QAction* action : window.findChildren<QAction*>())
+            if (action->text().remove('&') == entry) return action->trigger();
+        throw std::runtime_error("There is no \"" + entry.toStdString() + "\"");
+    }
+
+    Computer computer;
+    int restarts = 0;
+    Device device{computer};
+    MainWindow window{device, computer, false};
+};
+
+struct Window : testing::Test {
+    const TemporaryFolder home;
+    const std::string folder = ownHome(home);
+    DialogAnswers dialogs;
+};
+
+}
+
+TEST_F(Window, EachChipIsErasedAlone) {
+    for (const auto& [entry, chip] : {std::pair{"Clear the Program Flash", "flash"},
+                                      {"Clear the EEPROM (stor.)", "eeprom"},
+                                      {"Clear the Data Flash (fd.)", "fd"}}) {
+        {
+            Desk desk;
+            desk.choose(entry);
+            EXPECT_EQ(desk.restarts, 1);
+        }
+        for (const std::string other : {"flash", "eeprom", "fd"})
+            EXPECT_EQ(files::exists(folder + "kvos/" + other), other != chip) << entry << ": " << other;
+    }
+}
+
+TEST_F(Window, KeysAndMenusReachTheDevice) {
+    Desk desk;
+    Panel& panel = desk.device.panel;
+    for (const auto& [name, key] : {std::pair{toQt(panel.keypadLabels()[6]), 6}, {"MD", -1}}) {
+        QWidget& button = widgetNamed(desk.window, name);
+        QTest::mousePress(&button, Qt::LeftButton);
+        EXPECT_TRUE(key < 0 ? panel.mdButton.load() : panel.key == key);
+        QTest::mouseRelease(&button, Qt::LeftButton);
+        EXPECT_TRUE(!panel.mdButton && panel.key == Panel::noKey);
+    }
+    click(desk.window, "RST");
+    EXPECT_EQ(desk.restarts, 1);
+
+    panel.SetKeypadLabel(0, "own");
+    panel.SetLcdPixel(1, 1, {255, 0, 0});
+    panel.RefreshLcd();
+    desk.choose("Reset Keypad Labels");
+    desk.choose("Clear the LCD");
+    EXPECT_EQ(panel.keypadLabels(), Panel().keypadLabels());
+    uint32_t version = 0;
+    std::vector<Panel::Colour> picture;
+    EXPECT_TRUE(panel.readLcd(version, picture));
+    EXPECT_THAT(picture, testing::Each(Panel::Colour{}));
+}
+
+TEST_F(Window, SettingsAndSerialNumberOutlastARestartAndTheLogIsShown) {
+    std::string number;
+    {
+        Desk desk;
+        dialogs.expect("Settings", [](QWidget& dialog) {
+            click(dialog, "Use WinPcap to enable net. and sock. objects");
+            click(dialog, "OK");
+        });
+        desk.choose("Settings...");
+        EXPECT_EQ(desk.restarts, 1);
+        number = desk.computer.serialNumber();
+        EXPECT_THAT(number, testing::MatchesRegex("[0-9A-F]{32}"));
+    }
+    Desk desk;
+    EXPECT_EQ(desk.computer.settings.number("UseWinPcap"), 1);
+    EXPECT_EQ(desk.computer.serialNumber(), number);
+
+    desk.choose("Show Log Window");
+    QListWidget& lines = widgetNamed<QListWidget>(*desk.window.findChild<LogWindow*>(), "Log");
+    EXPECT_FALSE(lines.findItems("Restarting...", Qt::MatchEndsWith).empty());
+    click(*lines.window(), "Clear");
+    EXPECT_EQ(lines.count(), 0);
+    EXPECT_EQ(files::size(folder + "log.txt"), 0);
+}
