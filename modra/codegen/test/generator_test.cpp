@@ -65,6 +65,36 @@ TEST_F(Generator, ListsAndCompilesASum) {
     EXPECT_EQ(wide.code(), "31 00 00 00 00 32 02 00 00 00 C6 51 04 00 00 00 1F");
 }
 
+TEST_F(Generator, RegistersRememberWhatTheyHold) {
+    const auto registers = get(*module, &IKvModule::get_RegisterMgr);
+    const auto wide = image(dword, 0x01020304);
+    const auto holds = [&](const Operand& value, EKvReg reg) {
+        return resultOf(*registers, &IKvRegisterMgr::IsLoaded, value.get(), reg) != VARIANT_FALSE;
+    };
+    size_t known = 0;
+    const auto emitted = [&](HRESULT result) {
+        check(result);
+        const auto buffer = com::make<CKvBuffer>();
+        check(generator->ReadSection(0, buffer.get()));
+        const auto fresh = bytesOf(*buffer).subspan(known);
+        known += fresh.size();
+        return hexOf(fresh);
+    };
+    EXPECT_EQ(emitted(registers->Load(a.get(), EKvReg_A)), "0C 00 00");
+    EXPECT_EQ(emitted(registers->Load(a.get(), EKvReg_A)), "");
+    EXPECT_EQ(emitted(registers->LoadVariable(placeOf(b).get(), EKvReg_B, EKvIndir_Direct)), "0F 02 00");
+    EXPECT_TRUE(holds(a, EKvReg_A) && holds(b, EKvReg_B) && !holds(a, EKvReg_B));
+    EXPECT_EQ(emitted(registers->StoreVariable(placeOf(b).get(), EKvIndir_Direct)), "11 02 00");
+    EXPECT_TRUE(holds(b, EKvReg_A) && !holds(b, EKvReg_B));
+    EXPECT_EQ(emitted(registers->LoadConst(wide.get(), EKvReg_AB)), "AE 04 03 02 01");
+    EXPECT_FALSE(holds(a, EKvReg_A));
+    EXPECT_EQ(emitted(registers->LoadConst(wide.get(), EKvReg_A)), "8C 04 03");
+    EXPECT_EQ(emitted(registers->SetResult(placeOf(a).get())), "11 00 00"); // no temporary
+    EXPECT_TRUE(holds(a, EKvReg_A));
+    EXPECT_EQ(emitted(registers->Clear()), "");
+    EXPECT_FALSE(holds(a, EKvReg_A));
+}
+
 // do { a = a - 1; } while (a || b); return a;
 TEST_F(Generator, JumpsThroughAProxyGoToItsTarget) {
     const Block loop = block("!_do_loop"), test = block("!_do_cond"), behind = block("!_do_end");
