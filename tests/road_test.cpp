@@ -141,6 +141,34 @@ TEST(Road, TheGuidesCommandsBuildAndRun) {
     EXPECT_EQ(count, 2);
 }
 
+// With a home and a network of its own, which end with it.
+process::Result runAlone(const TemporaryFolder& home, const std::string& script) {
+    return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u", "SUDO_UID",
+                         "HOME=" + home / "", "QT_QPA_PLATFORM=offscreen",
+                         "PATH=" + binFolder() + ":/usr/sbin:/usr/bin:/sbin:/bin", "unshare", "--net", "--pid",
+                         "--fork", "--kill-child", "--mount-proc", "sh", "-c", "ip link set lo up; " + script});
+}
+
+// In a copy of the samples, which other tests read at the same time.
+TEST(Road, RunWithoutADisplayLeavesACountingDeviceAndSaysSo) {
+    if (binFolder() != sourcePath("build/bin")) GTEST_SKIP() << "./run builds in build/";
+    TemporaryFolder home;
+    if (runAlone(home, "true").exitCode) GTEST_SKIP() << "needs the right to make networks";
+    std::filesystem::copy(sourcePath("samples"), home / "samples", std::filesystem::copy_options::recursive);
+    const auto run = [&](const std::string& arguments) {
+        return runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; cd '" + sourcePath("") +
+                                  "' && mount --bind ~/samples samples && ./run " + arguments);
+    };
+    const process::Result counter = run("");
+    EXPECT_EQ(counter.exitCode, 0);
+    EXPECT_THAT(counter.output, testing::HasSubstr("/counter\n\nCounts on the display."));
+    EXPECT_THAT(counter.output, testing::EndsWith("The IDE needs a display, and there is none.\n"));
+
+    const process::Result unknown = run("nothing");
+    EXPECT_EQ(unknown.exitCode, 1);
+    EXPECT_THAT(unknown.output, testing::HasSubstr("There is no sample \"nothing\". Choose one of counter "));
+}
+
 TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
     ProjectCopy project("samples/lamps");
     ASSERT_EQ(make(project.file()).exitCode, 0);
@@ -187,12 +215,7 @@ TEST(Road, PageAndEchoAnswerOverTheNetworkOfTheSameDevice) {
     for (const ProjectCopy* project : {&lamps, &page, &echo})
         ASSERT_EQ(make(project->file()).exitCode, 0);
     TemporaryFolder home;
-    auto runInNetwork = [&](const std::string& script) {
-        return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u", "SUDO_UID",
-                             "HOME=" + home / "", "QT_QPA_PLATFORM=offscreen",
-                             "PATH=" + binFolder() + ":/usr/sbin:/usr/bin:/sbin:/bin", "unshare", "--net", "--pid",
-                             "--fork", "--kill-child", "--mount-proc", "sh", "-c", "ip link set lo up; " + script});
-    };
+    const auto runInNetwork = [&](const std::string& script) { return runAlone(home, script); };
     if (runInNetwork("ip link add near type veth peer name far").exitCode)
         GTEST_SKIP() << "needs the right to make networks";
     // Where the test runs as root, the device is a plain user's: the one of the number 1, whom every system has.
