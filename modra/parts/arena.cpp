@@ -34,6 +34,7 @@ Arena::Block* Arena::takeBlock(size_t size) {
 void Arena::freeBlocks(Block*& last) {
     while (Block* block = last) {
         last = block->previous;
+        ASAN_UNPOISON_MEMORY_REGION(block, block->size); // for whoever gets these pages next
         if (block->size >= hugePage)
             munmap(block, block->size);
         else
@@ -90,6 +91,7 @@ void* Arena::allocateInNewBlock(size_t size) {
 char* Arena::addBlock(size_t size) {
     Block* block = takeBlock(sizeof(Block) + size);
     block->previous = std::exchange(blocks_, block);
+    ASAN_POISON_MEMORY_REGION(block + 1, size);
     return reinterpret_cast<char*>(blocks_ + 1);
 }
 

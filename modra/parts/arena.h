@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <new>
+#include <sanitizer/asan_interface.h>
 #include <type_traits>
 #include <utility>
 
@@ -18,9 +19,11 @@ public:
 
     // Not cleared; aligned for a pointer.
     void* allocate(size_t size) {
-        size = (size + alignment - 1) / alignment * alignment;
-        if (size > size_t(end_ - free_) || (size >= large && !isReserved_)) return allocateInNewBlock(size);
-        return std::exchange(free_, free_ + size);
+        const size_t room = (size + gap + alignment - 1) / alignment * alignment;
+        const bool fits = room <= size_t(end_ - free_) && (room < large || isReserved_);
+        void* start = fits ? std::exchange(free_, free_ + room) : allocateInNewBlock(room);
+        ASAN_UNPOISON_MEMORY_REGION(start, size);
+        return start;
     }
 
     // For one who is about to allocate so much, in arrays that won't be outgrown: all of it comes in huge pages.
@@ -51,6 +54,11 @@ public:
 
 private:
     static constexpr size_t alignment = alignof(void*);
+#ifdef __SANITIZE_ADDRESS__
+    static constexpr size_t gap = alignment; // for the address sanitizer, which then sees what leaves its part
+#else
+    static constexpr size_t gap = 0;
+#endif
     static constexpr size_t large = 64 << 10; // gets a block of its own, unless there is a reserved one
 
     struct Block {
