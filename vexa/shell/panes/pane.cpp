@@ -93,7 +93,9 @@ void CVexaDockablePane::reveal() {
 
 void CVexaDockablePane::setAtEdge(bool isAtEdge) {
     if (isAtEdge == this->isAtEdge()) return;
+    const bool hadFocus = holder_->isAncestorOf(QApplication::focusWidget());
     if (isAtEdge) {
+        giveUpFocus(*holder_);
         setFloating(false);
         hide();
         slideOut_ = new SlideOut(*this, *holder_, strips_);
@@ -102,7 +104,7 @@ void CVexaDockablePane::setAtEdge(bool isAtEdge) {
         holder_->show();
         std::exchange(slideOut_, nullptr)->retire();
     }
-    ShowPane(isRequested_);
+    ShowPane(isRequested_, hadFocus && !isAtEdge);
 }
 
 void CVexaDockablePane::closeEvent(QCloseEvent* event) {

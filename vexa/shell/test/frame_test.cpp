@@ -242,8 +242,15 @@ TEST_F(Frame, TabsAndPinsObeyTheMouse) {
     EXPECT_TRUE(eventually([&] { return area.count() == 2; }));
 
     CVexaDockablePane& pane = app().frame().pane(Command::filesPane);
+    for (const Command shown : {Command::filesPane, Command::projectBrowserPane}) {
+        app().frame().pane(shown).setContent(new QLineEdit);
+        app().frame().pane(shown).ShowPane(true);
+    }
+    ASSERT_TRUE(eventually([] { return app().frame().pane(Command::projectBrowserPane).content()->isVisible(); }));
+    pane.ShowPane(true, true);
     clickIcon(pane, "Auto Hide");
     ASSERT_TRUE(pane.isAtEdge());
+    EXPECT_TRUE(documents[0]->line.hasFocus()); // and not the next pane
     const auto slideOut = [] {
         for (QFrame* frame : app().frame().findChildren<QFrame*>())
             if (dynamic_cast<SlideOut*>(frame)) return frame;
@@ -253,6 +260,10 @@ TEST_F(Frame, TabsAndPinsObeyTheMouse) {
         click(app().frame(), "Files");
         EXPECT_EQ(slideOut()->isVisible(), isOut);
     }
+    ASSERT_TRUE(eventually([&] { return slideOut()->width() > 100; })); // else its buttons have no room yet
+    clickIcon(*slideOut(), "Auto Hide");
+    EXPECT_TRUE(!pane.isAtEdge() && pane.isVisible());
+    EXPECT_TRUE(pane.content()->hasFocus());
 
     addCornerButtons(&documents[2]->line, PreferencesPage::compiler);
     QEnterEvent enter({}, {}, {});
