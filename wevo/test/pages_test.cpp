@@ -6,6 +6,7 @@
 #include "wevo/test/host.h"
 
 #include <QElapsedTimer>
+#include <QLineEdit>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QWebEngineView>
@@ -111,6 +112,25 @@ TEST_F(Pages, DataThatWasDroppedCanBeSharedAgain) {
         d.first = first;
         external.Modified = true;)"));
     EXPECT_EQ(script("d.first[7].n + d.first[8].n + d.rows[399].n"), "changed8399");
+}
+
+TEST_F(Pages, AlertConfirmAndPromptAreMessagesOfTheProgram) {
+    DialogAnswers user;
+    const QString caption = QApplication::applicationDisplayName();
+    user.expect(caption, "<b>Done", "OK");
+    user.expect(caption, "Sure?", "Yes");
+    user.expect(caption, "Sure?", "No");
+    user.expect(caption, [](QWidget& dialog) {
+        EXPECT_EQ(labelsOf(dialog), "<p>&lt;b&gt;Name?</p>");
+        EXPECT_EQ(dialog.findChild<QLineEdit*>()->text(), "old");
+        QTest::keyClicks(dialog.findChild<QLineEdit*>(), "new");
+        click(dialog, "OK");
+    });
+    user.expect(caption, "<p>Name?</p>", "Cancel");
+    show("<body>");
+    run("alert('<b>Done'); external.Print([confirm('Sure?'), confirm('Sure?'), prompt('<b>Name?', 'old'),"
+        "String(prompt('Name?'))].join())");
+    EXPECT_EQ(host->awaitLines(1), "true,false,new,null;");
 }
 
 TEST_F(Pages, EventsComeLaterAndInOrder) {
