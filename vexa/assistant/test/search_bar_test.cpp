@@ -1,6 +1,7 @@
 #include "vexa/assistant/test/assisting.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/views/active_editor.h"
+#include "vexa/panes/output/output_window.h"
 
 #include <QListView>
 #include <QToolBar>
@@ -77,6 +78,24 @@ TEST_F(SearchBarTest, LeadsToADefinition) {
     EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 19);
     EXPECT_TRUE(GetActiveEditor()->hasFocus());
     EXPECT_FALSE(results().isVisible());
+}
+
+TEST_F(SearchBarTest, AClickDoesWhatItsRowSays) {
+    const auto click = [](const char* part) {
+        goDownTo(part);
+        const QRect row = results().visualRect(results().currentIndex());
+        QTest::mouseClick(results().viewport(), Qt::LeftButton, {}, row.center());
+    };
+    search("show_");
+    click("show_number");
+    auto& menu = dynamic_cast<QMenu&>(*QApplication::activePopupWidget());
+    QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(menu.actions().front()).center());
+    EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 19);
+    search("show_");
+    click("in all files");
+    const auto& output = static_cast<COutput&>(*app().output);
+    EXPECT_TRUE(eventually([&] { return output.GetText().find("main.kbs(20)") != std::string::npos; }))
+        << output.GetText();
 }
 
 TEST_F(SearchBarTest, FindsMembersFilesAndLocals) {

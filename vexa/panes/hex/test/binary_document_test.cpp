@@ -85,6 +85,33 @@ TEST_F(BinaryFile, KeepsThePageKeysAndBothDigitsInSight) {
     EXPECT_EQ(view.horizontalScrollBar()->value() + view.horizontalScrollBar()->pageStep() - 1, secondDigit);
 }
 
+TEST_F(BinaryFile, FollowsTheKeysAndTakesEditsBack) {
+    CBinaryView& view = open(std::string(40, 'x'));
+    const std::tuple<Qt::Key, Qt::KeyboardModifiers, int> moves[] = {
+        {Qt::Key_Down, {}, 16},
+        {Qt::Key_End, {}, 31},
+        {Qt::Key_Up, {}, 15},
+        {Qt::Key_Home, {}, 0},
+        {Qt::Key_End, Qt::ControlModifier, 39},
+        {Qt::Key_Home, Qt::ControlModifier, 0},
+    };
+    for (const auto& [key, modifiers, position] : moves) {
+        QTest::keyClick(&view, key, modifiers);
+        EXPECT_EQ(view.buffer().caret().position, position) << key;
+    }
+    QTest::keyClicks(&view, "4142");
+    ide.run(Command::undo);
+    ide.run(Command::undo);
+    EXPECT_EQ(saved(), "A" + std::string(40, 'x'));
+    ide.run(Command::redo);
+    ide.run(Command::redo);
+    EXPECT_EQ(saved(), "AB" + std::string(40, 'x'));
+    QTest::keyClick(&view, Qt::Key_Home);
+    QTest::keyClick(&view, Qt::Key_End, Qt::ShiftModifier);
+    ide.run(Command::copy);
+    EXPECT_EQ(QApplication::clipboard()->text(), "41 42 " + QString("78 ").repeated(14));
+}
+
 TEST_F(BinaryFile, ADragStaysInItsArea) {
     CBinaryView& view = open(std::string(64, 'x'));
     const QFontMetricsF metrics(view.font());
