@@ -253,10 +253,21 @@ TEST_F(Debugger, DisassemblyAndBreakpointPaneAgreeWithTheDevice) {
         disassembly.press(second.data().toString(), Qt::Key_F9);
         EXPECT_THAT(breakpoints.rows(), AllOf(SizeIs(count), Each("main.kbs (25) yellow")));
     }
+    const auto expectLineAndClose = [] {
+        ASSERT_NE(GetActiveEditor(), nullptr);
+        EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 24);
+        app().documents.closeWithoutAsking();
+    };
     disassembly.doubleClick(second.data().toString());
-    EXPECT_NE(app().documents.GetActiveDocument(), nullptr);
-    app().documents.closeWithoutAsking();
+    expectLineAndClose();
+    breakpoints.doubleClick("main.kbs (25)");
+    expectLineAndClose();
+    EXPECT_TRUE(app().commands.run(Command::goToBreakpoint, &breakpoints.view()));
+    expectLineAndClose();
 
+    const int nextRow = second.row();
+    EXPECT_EQ(lineAfter(Command::stepInstruction), 25);
+    EXPECT_EQ(rowOf(app().executionPoint.place()->address).row(), nextRow);
     breakpoints.press("main.kbs (25)", Qt::Key_Delete);
     toggleBreakpoint("main.kbs", 26);
     lineAfter(Command::run);
