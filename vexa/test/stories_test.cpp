@@ -13,6 +13,7 @@
 
 using namespace vexa;
 using namespace std::chrono_literals;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
@@ -174,6 +175,31 @@ TEST_F(Stories, AReleaseBuildRunsByItself) {
     EXPECT_THAT(output(), Not(HasSubstr("Debug session")));
     EXPECT_TRUE(
         eventually([&] { return files::readText(simulator.storage("eeprom")).find("was here") != std::string::npos; }));
+}
+
+TEST_F(Stories, TheMenuStartsADeviceAndUploadsWithoutARun) {
+    open();
+    simulator.kill();
+    setenv("HOME", simulator.home.c_str(), 1); // where the new one is found and ended
+    unsetenv("XDG_CONFIG_HOME");
+    ASSERT_TRUE(Ide::run(Command::startSimulator));
+    simulator.waitForDevice();
+    const std::tuple<Command, const char*, const char*> uploads[] = {
+        {Command::buildAndUpload, "Compiling main.kbs", "file successfully loaded into the target.\n"},
+        {Command::buildAndUpload, "Skipping main.kbs", "file is already loaded into the target.\n"},
+        {Command::rebuildAllAndUpload, "Compiling main.kbs", "loaded into the target.\n"},
+    };
+    for (const auto& [command, work, end] : uploads) {
+        app().output->Clear();
+        ASSERT_TRUE(Ide::run(command));
+        ASSERT_TRUE(awaitOutput("loaded into the target.\n")) << output();
+        EXPECT_THAT(output(), AllOf(HasSubstr(work), EndsWith(end)));
+        EXPECT_TRUE(Ide::waitFor(State::uploaded));
+    }
+    ASSERT_TRUE(Ide::run(Command::syncDebug));
+    EXPECT_TRUE(awaitStatus("PAUSE")) << output();
+    ASSERT_TRUE(Ide::run(Command::run));
+    EXPECT_TRUE(awaitOutput("\n50\n"));
 }
 
 TEST_F(Stories, AWrongLineEndsTheRoad) {
