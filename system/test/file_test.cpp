@@ -83,7 +83,7 @@ TEST(Files, ReplacingLeavesAFileToItsGroup) {
         } entries[5];
     } list{2, {{1, 6, none}, {2, 6, 5}, {4, 6, none}, {16, 6, none}, {32, 4, none}}};
     const bool hasLists = setxattr(path.c_str(), "system.posix_acl_access", &list, sizeof list, 0) == 0;
-    ASSERT_EQ(chown(path.c_str(), colleague, team), 0);
+    if (chown(path.c_str(), colleague, team) != 0) GTEST_SKIP() << "only the computer's own root can be two users";
     ASSERT_EQ(chmod((folder / "").c_str(), 0777), 0);
     if (const pid_t child = fork(); child == 0) {
         if (setgroups(1, &team) != 0 || setgid(writer) != 0 || setuid(writer) != 0) _exit(1);

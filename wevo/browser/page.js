@@ -46,6 +46,7 @@
     // Its connections pass the filter of requests.
     delete window.RTCPeerConnection;
     delete window.webkitRTCPeerConnection;
+    delete window.WebTransport; // newer engines have it whatever they are told
 
     if (start.news.made) side.takeNews(start.news);
     Object.defineProperty(window, "external", {value: side.decode(start.external)});
