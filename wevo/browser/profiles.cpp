@@ -45,18 +45,9 @@ void deleteViewsAndPages() {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
-// The first one starts the engine, which never gives back a surface of its own. Where Qt keeps no frame pointers, the
-// leak's stack doesn't name the engine.
-QWebEngineProfile* newProfile() {
-#ifdef __SANITIZE_ADDRESS__
-    const __lsan::ScopedDisabler engineStarts;
-#endif
-    return new QWebEngineProfile;
-}
-
 QWebEngineProfile* makeProfile(const QStringList& schemes) {
     startWebEngine();
-    QWebEngineProfile* profile = newProfile();
+    auto* profile = new QWebEngineProfile;
     if (profiles.isEmpty()) qAddPostRoutine(endProfiles);
     profiles.append(profile);
     profile->setUrlRequestInterceptor(new SchemeFilter(schemes, profile));
@@ -87,6 +78,11 @@ void startWebEngine() {
     // The sandbox ends a process of root.
     if (geteuid() == 0) qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
     FormScheme::declare();
+#ifdef __SANITIZE_ADDRESS__
+    // The engine never gives back a surface of its own, and where Qt keeps no frame pointers, the leak doesn't name it.
+    const __lsan::ScopedDisabler engineStarts;
+    QWebEngineProfile::defaultProfile();
+#endif
 }
 
 // Views can't be deleted after the routine that the first of them has added.
