@@ -4,6 +4,7 @@
 #include "vexa/forms/test/forms.h"
 
 #include <QComboBox>
+#include <QInputMethod>
 #include <QLineEdit>
 
 namespace vexa {
@@ -89,6 +90,8 @@ TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {
     DialogAnswers answers;
     answers.expect("Add Constant", [](QWidget& dialog) {
         ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        // On a busy computer the window comes before its page.
+        ASSERT_TRUE(eventually([] { return QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool(); }));
         type("a");
         press(Qt::Key_Return);
         type("B"); // in place of the refused name
