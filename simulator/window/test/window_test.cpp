@@ -107,7 +107,7 @@ TEST_F(Window, SettingsAndSerialNumberOutlastARestartAndTheLogIsShown) {
     EXPECT_EQ(desk.computer.serialNumber(), number);
 
     desk.choose("Show Log Window");
-    QListWidget& lines = widgetNamed<QListWidget>(*desk.window.findChild<LogWindow*>(), "Log");
+    QListWidget& lines = *desk.window.findChild<QListWidget*>();
     EXPECT_FALSE(lines.findItems("Restarting...", Qt::MatchEndsWith).empty());
     click(*lines.window(), "Clear");
     EXPECT_EQ(lines.count(), 0);
