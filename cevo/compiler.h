@@ -247,6 +247,8 @@ private:
     // grammar/expressions.cpp
     Value ParseExpression();
     Value ParseAssignment();
+    bool LiesInCopy(IKvCodeGenValue& value);
+    void RequirePlace(IKvCodeGenValue& target);
     void Assign(const Value& target, const Value& source);
     void Update(const Value& target, EKvBinOp operation, const Value& right);
     Value ParseBinary(int lowestLevel = 1);
@@ -269,6 +271,8 @@ private:
     Value ParsePostfix();
     void ParseSubscriptSuffix(const Value& value);
     void ParseMemberSuffix(const Value& value);
+    bool GivesPartsOfCopy(IKvCodeGenValue& value);
+    void NotePartOfCopy(IKvCodeGenValue& part);
     Value ParseStepSuffix(const Value& value);
     Value ParseCallSuffix(const Value& callee);
     Ref<IKvCodeGenValueList> ParseArguments(IKvFunction& function);
@@ -313,6 +317,7 @@ private:
     int noEmitDepth_ = 0;
     bool marksLines_ = true;
     bool isInAngleBrackets_ = false; // ">" is no operator
+    Variable partOfCopy_;            // the last member or element of one
     orx::sl::String file_;           // of the last position that the model was told
     Bstr fileName_;
 

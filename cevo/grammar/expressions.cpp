@@ -29,15 +29,19 @@ std::optional<EKvBinOp> compoundOperationOf(int token) {
     }
 }
 
-// `a + b = c` would write to the temporary of the sum. A member has its address already, and an element is a reference.
-void requirePlace(IKvCodeGenValue& target) {
-    if (kindOf(target) != EKvCodeGenValue_Variable) return;
-    const Variable variable = com::get(target, &IKvCodeGenValue::get_Variable);
-    if (com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Temp && !addressOf(*variable) &&
-        kindOf(*typeOf(*variable)) != EKvType_Reference)
-        RaiseBackEndError(ReportError(errors::invalidOperation, "not an l-value"));
 }
 
+// What a call, a sum or a property gives is a copy, and so are its members and elements: `f().x = 5` would be lost.
+// A member has its address already, and an element is a reference.
+bool CCompiler::LiesInCopy(IKvCodeGenValue& value) {
+    if (kindOf(value) != EKvCodeGenValue_Variable) return false;
+    const Variable variable = com::get(value, &IKvCodeGenValue::get_Variable);
+    return variable == partOfCopy_ || (com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Temp &&
+                                       !addressOf(*variable) && kindOf(*typeOf(*variable)) != EKvType_Reference);
+}
+
+void CCompiler::RequirePlace(IKvCodeGenValue& target) {
+    if (LiesInCopy(target)) RaiseBackEndError(ReportError(errors::invalidOperation, "not an l-value"));
 }
 
 // a, b, c
@@ -58,6 +62,7 @@ Value CCompiler::ParseAssignment() {
     if (!operation && Peek() != '=') return target;
 
     const Nesting level(*this);
+    RequirePlace(*target);
     NextToken();
     const Value source = ParseAssignment();
     if (operation)
@@ -69,7 +74,6 @@ Value CCompiler::ParseAssignment() {
 
 // A condition puts its 1 or 0 straight into a number.
 void CCompiler::Assign(const Value& target, const Value& source) {
-    requirePlace(*target);
     const Type type = TypeOf(target);
     CheckInitializerType(*type, source);
     if (kindOf(*type) == EKvType_Reference) RequireComplete(*operandType(*type));
@@ -79,7 +83,6 @@ void CCompiler::Assign(const Value& target, const Value& source) {
 }
 
 void CCompiler::Update(const Value& target, EKvBinOp operation, const Value& right) {
-    requirePlace(*target);
     const Value result = Settled(com::get(*target, &IKvCodeGenValue::Clone));
     CheckHResult(operators_->CodeGenBinaryOperator(operation, result.get(), right.get()));
     Move(target, result);

@@ -77,6 +77,7 @@ Value CCompiler::ParseSizeof() {
 
 // For "++" and "--".
 void CCompiler::Step(const Value& value, int token) {
+    RequirePlace(*value);
     Update(value, token == tokenIncrement ? EKvBinOp_Add : EKvBinOp_Sub, ValueOf(IntegerConstant(1)));
 }
 
@@ -99,9 +100,11 @@ Value CCompiler::ParsePostfix() {
 void CCompiler::ParseSubscriptSuffix(const Value& value) {
     Settled(value);
     NextToken();
+    const bool isCopy = GivesPartsOfCopy(*value);
     const Value index = Settled(ParseExpression());
     Take(']');
     CheckHResult(operators_->CodeGenBinaryOperator(EKvBinOp_Idx, value.get(), index.get()));
+    if (isCopy) NotePartOfCopy(*value);
 }
 
 // .name   ->name
@@ -110,8 +113,20 @@ void CCompiler::ParseMemberSuffix(const Value& value) {
     NextToken();
     const std::string_view name = Take(tokenIdentifier).text;
     if (followsPointer) CheckHResult(operators_->CodeGenUnaryOperator(EKvUnOp_Indir, Settled(value).get()));
+    const bool isCopy = GivesPartsOfCopy(*value);
     CheckHResult(operators_->CodeGenMemberOperator(value.get(), Bstr(name)));
+    if (isCopy) NotePartOfCopy(*value);
     NoteUse(value, name);
+}
+
+// What a pointer leads to is no part of it.
+bool CCompiler::GivesPartsOfCopy(IKvCodeGenValue& value) {
+    const bool isCopy = kindOf(value) == EKvCodeGenValue_Property || LiesInCopy(value);
+    return isCopy && kindOf(*operandType(*com::get(value, &IKvCodeGenValue::get_Type))) != EKvType_Pointer;
+}
+
+void CCompiler::NotePartOfCopy(IKvCodeGenValue& part) {
+    if (kindOf(part) == EKvCodeGenValue_Variable) partOfCopy_ = com::get(part, &IKvCodeGenValue::get_Variable);
 }
 
 // "++" or "--"; gives a copy of the old value.

@@ -126,6 +126,20 @@ TEST(GeneratedCode, ATemporaryIsConstructedAndLivesAsLongAsItIsNeeded) {
         });
 }
 
+TEST(GeneratedCode, WhatACopyPointsToIsNoCopy) {
+    expectAllInC("struct S { int n; int* to; int v[2]; } s; S* self() { return &s; }\n"
+                 "struct Link { S* to; int* n; }; Link link() { Link x; x.to = &s; x.n = s.v; return x; }",
+                 {
+                     {"self()->n = 1; self()->n++; (*self()).v[1] = 3; self()[0].v[0] = 4; print(s.n); print(s.v[0]); "
+                      "print(s.v[1]);",
+                      "2 4 3"},
+                     {"link().to->n = 5; link().to->v[1] = 6; *link().n = 7; link().n[1]++; (*link().to).n++; "
+                      "print(s.n); print(s.v[0]); print(s.v[1]);",
+                      "6 7 7"},
+                     {"*&link().to->n = 8; (s.n ? link() : link()).to->v[0] += 2; print(s.n); print(s.v[0]);", "8 2"},
+                 });
+}
+
 TEST(GeneratedCode, CallsPassEveryKindOfArgument) {
     expectAllInC(
         "struct P { long x; string<4> name; }; int digits(char a, int b, long c) { return a * 100 + b * 10 + c; }\n"
