@@ -89,7 +89,8 @@ TEST_F(SearchBarTest, AClickDoesWhatItsRowSays) {
     search("show_");
     click("show_number");
     auto& menu = dynamic_cast<QMenu&>(*QApplication::activePopupWidget());
-    QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(menu.actions().front()).center());
+    menu.setActiveAction(menu.actions().front());
+    QTest::keyClick(&menu, Qt::Key_Return);
     EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 19);
     search("show_");
     click("in all files");
