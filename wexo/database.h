@@ -21,6 +21,7 @@ struct Database {
     Ref<IKvTypeMgr> types;
     Ref<IKvConstMgr> constants;
     Ref<IKvFunctionMgr> functions;
+    Ref<IKvVariableMgr> variables;
     Ref<IKvDeclMgr> decls;
     Ref<IKvOperatorMgr> operators;
     Ref<IKvMoveMgr> moves;

@@ -2,6 +2,8 @@
 
 #include "common/model/lists.h"
 
+#include <algorithm>
+
 namespace wexo {
 
 namespace {
@@ -27,6 +29,10 @@ WatchValue valueOf(const Ref<IKvSrcItem>& item) {
     default: break;
     }
     return value;
+}
+
+WatchValue valueOf(IKvNamedType& type) {
+    return {.kind = EKvWatchValue_Type, .type = &type, .item = com::get(type, &IKvNamedType::get_SrcItem)};
 }
 
 [[noreturn]] void refuseMember(const Bstr& name, const std::string& owner) {
@@ -57,17 +63,57 @@ std::optional<WatchValue> Names::declared(const Bstr& name) const {
 std::vector<WatchValue> Names::enumeratorsOrType(const Bstr& name) const {
     if (name.view().empty()) return {}; // which is the name of anonymous types
     std::vector<WatchValue> enumerators, foreign;
+    std::vector<Ref<IKvType>> types;
     for (const Ref<IKvType>& type : itemsOf(com::get(*database_.types, &IKvTypeMgr::get_TypeList))) {
         if (const Ref<IKvNamedType> named = type.as<IKvNamedType>(); named && isNamed(*named, name)) {
-            const WatchValue value{
-                .kind = EKvWatchValue_Type, .type = type, .item = com::get(*named, &IKvNamedType::get_SrcItem)};
-            if (!isForeign(KindOf(type)) && enumerators.empty()) return {value};
-            foreign = {value};
+            if (isForeign(KindOf(type)))
+                foreign = {valueOf(*named)};
+            else if (enumerators.empty())
+                types.push_back(type);
         }
-        if (const Ref<IKvEnumType> enumeration = type.as<IKvEnumType>())
+        if (const Ref<IKvEnumType> enumeration = type.as<IKvEnumType>(); enumeration && types.empty())
             if (std::optional<WatchValue> value = enumerator(*enumeration, name)) enumerators.push_back(*value);
     }
+    if (!types.empty()) return {valueOf(*typeHere(types, name).as<IKvNamedType>())};
     return enumerators.empty() ? foreign : enumerators;
+}
+
+static Ref<IKvType> withoutArraysAndPointers(Ref<IKvType> type) {
+    while (type) {
+        if (const Ref<IKvArrayType> array = type.as<IKvArrayType>())
+            type = com::get(*array, &IKvArrayType::get_BaseType);
+        else if (const Ref<IKvPointerType> pointer = type.as<IKvPointerType>())
+            type = com::get(*pointer, &IKvPointerType::get_BaseType);
+        else
+            break;
+    }
+    return type;
+}
+
+// Each procedure and each file may have a type of this name. The one that is meant is that of a variable which can be
+// seen at this place: the program database doesn't tell where a type is from.
+Ref<IKvType> Names::typeHere(std::vector<Ref<IKvType>> namesakes, const Bstr& name) const {
+    const auto isOnlyDeclared = [](const Ref<IKvType>& type) { return com::get(*type, &IKvType::get_IsIncomplete); };
+    if (!std::ranges::all_of(namesakes, isOnlyDeclared)) std::erase_if(namesakes, isOnlyDeclared);
+    if (namesakes.size() == 1) return namesakes.front();
+    Ref<IKvType> found;
+    for (const Ref<IKvVariable>& variable :
+         itemsOf(com::get(*database_.variables, &IKvVariableMgr::get_VariableList))) {
+        const Ref<IKvType> type = withoutArraysAndPointers(com::get(*variable, &IKvVariable::get_Type));
+        if (std::ranges::find(namesakes, type) == namesakes.end() || !isVisible(*variable)) continue;
+        if (com::get(*variable, &IKvVariable::get_VariableKind) != EKvVariable_Global) return type;
+        if (!found) found = type;
+    }
+    if (!found)
+        refuse("several files or procedures have a '%S' of their own, but no variable here tells which", name.view());
+    return found;
+}
+
+bool Names::isVisible(IKvVariable& variable) const {
+    Ref<IKvDecl> decl; // a failure where several files have such a variable, but not the one in question
+    const Bstr name = com::get(variable, &IKvVariable::get_Name);
+    database_.decls->FindDeclByAddress(name.get(), codeAddress_, VARIANT_TRUE, decl.put());
+    return decl && com::get(*decl, &IKvDecl::get_SrcItem) == &variable;
 }
 
 std::optional<WatchValue> Names::enumerator(IKvEnumType& enumeration, const Bstr& name) const {

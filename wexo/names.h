@@ -31,6 +31,8 @@ public:
 private:
     std::optional<WatchValue> declared(const Bstr& name) const;
     std::vector<WatchValue> enumeratorsOrType(const Bstr& name) const;
+    Ref<IKvType> typeHere(std::vector<Ref<IKvType>> namesakes, const Bstr& name) const;
+    bool isVisible(IKvVariable& variable) const;
     std::optional<WatchValue> enumerator(IKvEnumType& enumeration, const Bstr& name) const;
     bool isNamed(IKvNamedType& type, const Bstr& name) const;
     bool isForeign(EKvType kind) const;

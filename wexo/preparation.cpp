@@ -4,6 +4,7 @@
 #include "wexo/preparation.h"
 
 #include "common/c/typing.h"
+#include "wexo/basic_constants.h"
 
 #include <array>
 
@@ -29,6 +30,7 @@ struct Operand : WatchValue {
     Instructions code;
     std::vector<WatchValue> meanings = {}; // of a name, while there are several
     Ref<IKvType> registerType = {};        // of a computed integer, where BASIC has another one than the model
+    bool isDecision = false; // a constant like Not True, behind which BASIC's And and Or ask for truths, not for bits
 };
 
 Instructions operator+(Instructions code, WatchInstr last) {
@@ -253,8 +255,14 @@ Operand Preparation::unary(EKvUnOp op, Operand operand) const {
 
     const Ref<IKvType> type = com::call(*selected, &IKvUnaryOperator::GetResultType, operand.type.get());
     if (operand.is(EKvWatchValue_Type)) return WatchValue::ofType(type);
-    if (op == EKvUnOp_Not && names_.isBasic() && operand.valueKind() == EKvType_Bool)
-        return relational(EKvRelOp_Eq, std::move(operand), WatchValue::ofConstant(database_.zero()));
+    if (op == EKvUnOp_Not && names_.isBasic() && operand.valueKind() == EKvType_Bool) {
+        Operand opposite = relational(EKvRelOp_Eq, std::move(operand), WatchValue::ofConstant(database_.zero()));
+        opposite.isDecision = true;
+        return opposite;
+    }
+    if (operand.is(EKvWatchValue_Const) && names_.isBasic())
+        if (const Ref<IKvValue> folded = foldBasic(database_, op, operand.constant))
+            return WatchValue::ofConstant(folded);
     if (operand.is(EKvWatchValue_Const))
         return WatchValue::ofConstant(com::call(*selected, &IKvUnaryOperator::ConstOperator, operand.constant.get()));
     if (KindOf(type) == EKvType_Float)
@@ -305,7 +313,7 @@ Operand Preparation::binary(EKvBinOp op, Operand left, Operand right) const {
     // of watches has made a truth of each.
     const bool isLeftTruth = left.valueKind() == EKvType_Bool, isRightTruth = right.valueKind() == EKvType_Bool;
     const bool isConstant = left.is(EKvWatchValue_Const), isBitwise = op == EKvBinOp_And || op == EKvBinOp_Or;
-    const bool isLogical = names_.isBasic() ? !isConstant && !left.registerType
+    const bool isLogical = names_.isBasic() ? (isConstant ? left.isDecision : !left.registerType)
                                             : isRightTruth && !(isConstant && right.is(EKvWatchValue_Const));
     if (isBitwise && isLeftTruth && isLogical) return logical(op, std::move(left), std::move(right));
 
@@ -320,6 +328,12 @@ Operand Preparation::binary(EKvBinOp op, Operand left, Operand right) const {
 }
 
 Operand Preparation::logical(EKvBinOp op, Operand left, Operand right) const {
+    if (left.isDecision && left.is(EKvWatchValue_Const)) {
+        const bool isDecided = database_.isTrue(left.constant) == (op == EKvBinOp_Or);
+        Operand chosen = isDecided ? std::move(left) : truth(std::move(right));
+        chosen.isDecision = true;
+        return chosen;
+    }
     const Ref<IKvType> type = names_.isBasic() ? database_.boolType() : database_.simple(EKvType_Int16);
     right = truth(std::move(right));
     return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Logical, .type = type, .op = op}};
@@ -327,8 +341,10 @@ Operand Preparation::logical(EKvBinOp op, Operand left, Operand right) const {
 
 // x <> 0
 Operand Preparation::truth(Operand operand) const {
-    if (operand.valueKind() == EKvType_Bool) return operand;
-    return relational(EKvRelOp_Ne, std::move(operand), WatchValue::ofConstant(database_.zero()));
+    if (operand.valueKind() != EKvType_Bool)
+        return relational(EKvRelOp_Ne, std::move(operand), WatchValue::ofConstant(database_.zero()));
+    operand.registerType = nullptr;
+    return operand;
 }
 
 // As what the compilers take it when they choose an operation.
@@ -370,7 +386,11 @@ Operand Preparation::arithmetic(EKvBinOp op, Operand left, Operand right) const 
     if (!selected) refuseTypes();
     Ref<IKvType> type;
     com::check(operators_.GetBinaryOperatorType(op, left.type.get(), right.type.get(), type.put()));
-    if (left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const)) {
+    const bool areConstants = left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const);
+    if (areConstants && names_.isBasic())
+        if (const Ref<IKvValue> folded = foldBasic(database_, op, left.constant, right.constant))
+            return WatchValue::ofConstant(folded);
+    if (areConstants) {
         const Ref<IKvValue> folded =
             com::call(*selected, &IKvBinaryOperator::ConstOperator, left.constant.get(), right.constant.get());
         return WatchValue::ofConstant(isReference(typeOf(folded)) ? pointerFor(folded) : folded);
@@ -405,7 +425,11 @@ Operand Preparation::relational(EKvRelOp op, Operand left, Operand right) const 
     const auto selected = com::call(operators_, &IKvOperatorMgr::GetRelationalOperator, op, operandType(left).get(),
                                     operandType(right).get());
     if (!selected) refuseTypes();
-    if (left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const))
+    const bool areConstants = left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const);
+    if (areConstants && names_.isBasic())
+        if (const Ref<IKvValue> folded = foldBasic(database_, op, left.constant, right.constant))
+            return WatchValue::ofConstant(folded);
+    if (areConstants)
         return WatchValue::ofConstant(database_.truth(
             com::call(*selected, &IKvRelationalOperator::ConstOperator, left.constant.get(), right.constant.get())));
     const Ref<IKvType> integers = integerType(EKvBinOp_Sub, left, right);

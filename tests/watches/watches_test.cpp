@@ -212,10 +212,19 @@ TEST(Watches, AreAboutTheFileInWhichTheProgramStands) {
                           {"phase == BUSY && phase != IDLE", "1"},
                           {"IDLE", "'IDLE' has several values in this program, such as 0 and 70"},
                           {"LIMIT + 1", "'LIMIT' has several values in this program, such as 5 and 9"},
+                          {"sizeof Entry", "6"},
                           {"SHARED", "3"}});
     debugger.runIn("second.kc", "// spare");
     debugger.expectShown(
-        {{"level", "50"}, {"count", "129"}, {"calls", "20"}, {"table[0]", "17"}, {"stage == BUSY", "true"}});
+        {{"level", "50"},
+         {"count", "129"},
+         {"calls", "20"},
+         {"table[0]", "17"},
+         {"stage == BUSY", "true"},
+         {"sizeof Entry",
+          "several files or procedures have a 'Entry' of their own, but no variable here tells which"}});
+    debugger.runIn("second.kc", "// second");
+    debugger.expectShown({{"sizeof Entry", "1"}});
 
     debugger.runTo("' main");
     debugger.expectShown(
@@ -286,7 +295,15 @@ Dim d As Dword = 4000000000
                               {"Long", "l * w"},
                               {"Long", "40000 / cold"},
                               {"Real", "(five - many) * 0.5"},
-                              {"Dword", "d * 3"}});
+                              {"Dword", "d * 3"},
+                              {"Dword", "70000 * 40000"},
+                              {"Dword", "d - d + 3000000000 / -2"},
+                              {"Boolean", "-1 < 3000000000"},
+                              {"Long", "-2147483648"},
+                              {"Boolean", "(Not True) Or five"},
+                              {"Boolean", "(Not False) And five"},
+                              {"Boolean", "((Not True) Or 2) And many"},
+                              {"Boolean", "(Not t) Or five"}});
 }
 
 TEST(Watches, ComputeAsACProgramDoes) {

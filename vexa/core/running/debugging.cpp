@@ -56,8 +56,11 @@ void Session::RunToCursor(std::function<std::optional<uint32_t>()> address) {
         cursorAddress_ = std::move(address);
         return StartDebugAction(Pending::runToCursor);
     }
-    if (const auto found = address()) return resume([to = *found](IKvDebuggee& device) { return device.RunTo(to); });
-    core_.output->Print("Line info not found.\n");
+    if (waitsForTrace([this, address] { RunToCursor(address); })) return;
+    cursor_ = address();
+    if (!cursor_) return core_.output->Print("Line info not found.\n");
+    SendCodeBreakpoints();
+    resume([to = *cursor_](IKvDebuggee& device) { return device.RunTo(to); });
 }
 
 void Session::Pause() {
@@ -139,7 +142,7 @@ void Session::SetRegisterValue(Register which, uint32_t value) {
 void Session::SendCodeBreakpoints() {
     areBreakpointsDue_ = !isMachineKnown(state_);
     if (areBreakpointsDue_) return;
-    std::vector<ULONG> addresses = breakpointAddresses(core_);
+    std::vector<ULONG> addresses = breakpointAddresses(core_, cursor_);
     if (state_ == State::running) BeginDebugCommand();
     expect(core_.target.debuggee->SetCodeBreakpoints(addresses.empty() ? nullptr : addresses.data(),
                                                      int(addresses.size())));

@@ -45,17 +45,20 @@ static std::vector<uint32_t> copiesOf(const ProgramDatabase& database, const Cod
     return copies;
 }
 
-std::vector<uint32_t> breakpointAddresses(const Core& core) {
+std::vector<uint32_t> breakpointAddresses(const Core& core, std::optional<uint32_t> cursor) {
     const std::set<uint32_t>& chosen = core.breakpoints.addresses();
     std::vector<uint32_t> addresses(chosen.begin(), chosen.end());
     if (!core.database || !core.project) return addresses;
     const size_t limit = core.project->maxCodeBreakpoints();
-    for (const uint32_t address : chosen) {
+    std::vector<uint32_t> stops = addresses;
+    if (cursor) stops.insert(stops.begin(), *cursor);
+    for (const uint32_t stop : stops) {
         if (addresses.size() >= limit) break;
-        const auto line = core.database.lineAt(address);
-        if (!line || line->address != address) continue;
+        const auto line = core.database.lineAt(stop);
+        if (!line || line->address != stop) continue;
         for (const uint32_t copy : copiesOf(core.database, *line))
-            if (addresses.size() < limit && !chosen.contains(copy)) addresses.push_back(copy);
+            if (addresses.size() < limit && std::ranges::find(addresses, copy) == addresses.end())
+                addresses.push_back(copy);
     }
     return addresses;
 }

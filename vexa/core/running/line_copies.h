@@ -2,6 +2,7 @@
 // A static function of a header is in the program once for each source that includes it.
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace vexa {
@@ -9,6 +10,7 @@ namespace vexa {
 class Core;
 
 // The addresses of the breakpoints, with those of the same lines in the other copies, as far as the device has room.
-std::vector<uint32_t> breakpointAddresses(const Core& core);
+// The copies of the line to which the program runs come first.
+std::vector<uint32_t> breakpointAddresses(const Core& core, std::optional<uint32_t> cursor);
 
 }

@@ -162,7 +162,9 @@ void Session::machineReported(State old) {
     const State now = state_;
     const bool hasSynchronized = old == State::synchronizing;
     if (hasSynchronized && pending_ == Pending::synchronize) pending_ = Pending::none;
-    if (hasSynchronized || areBreakpointsDue_) SendCodeBreakpoints();
+    const bool hasArrived = cursor_ && (hasSynchronized || IsStoppedState(now));
+    if (hasArrived) cursor_.reset();
+    if (hasSynchronized || hasArrived || areBreakpointsDue_) SendCodeBreakpoints();
     if (state_ != now) return; // which took a command: its end leads here again
 
     if (now == State::runningTrace) core_.executionPoint.ClearExecutionPoint(); // it may never be seen running

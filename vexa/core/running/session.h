@@ -151,6 +151,7 @@ private:
     bool isTraceFetched_ = false;
     std::function<void()> afterTrace_;
     bool areBreakpointsDue_ = false;
+    std::optional<uint32_t> cursor_;                         // the program runs there, and hasn't stopped yet
     std::vector<KAVOR_MEMORY_BREAKPOINT> memoryBreakpoints_; // the newest first
 
     Listening listening_;

@@ -483,3 +483,33 @@ TEST_F(Debugger, StopsInEveryCopyOfAHeadersFunctionAndTellsNamesakesApart) {
     EXPECT_EQ(lineAfter(Command::run), 3);
     EXPECT_THAT(calls.rows(), ElementsAre("counted yellow", "on_sys_init"));
 }
+
+TEST_F(Debugger, RunsToTheCursorInWhicheverCopyComesFirst) {
+    stopIn({{"second.kc", "#include \"twice.kh\"\n"
+                          "int first(int n);\n"
+                          "int n;\n"
+                          "void on_sys_init() {\n"
+                          "    n = 1;\n"
+                          "    n = twice(n);\n"
+                          "    n = first(n);\n"
+                          "    n = twice(n);\n"
+                          "    n = 0;\n"
+                          "}\n"},
+            {"first.kc", "#include \"twice.kh\"\n"
+                         "int first(int n) { return twice(n); }\n"},
+            {"twice.kh", "static int twice(int n) {\n"
+                         "    return n + n;\n"
+                         "}\n"}},
+           5);
+    toggleBreakpoint("second.kc", 9);
+    const auto runToCursor = [] {
+        app().documents.OpenDocumentByPath("twice.kh");
+        GetActiveEditor()->GotoLine(1);
+        return lineAfter(Command::runToCursor);
+    };
+    EXPECT_EQ(runToCursor(), 2);
+    EXPECT_THAT(calls.rows(), ElementsAre("twice yellow", "on_sys_init"));
+    EXPECT_EQ(runToCursor(), 2);
+    EXPECT_THAT(calls.rows(), ElementsAre("twice yellow", "first", "on_sys_init"));
+    EXPECT_EQ(lineAfter(Command::run), 9);
+}
