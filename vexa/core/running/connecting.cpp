@@ -60,6 +60,7 @@ bool Session::EnsureConnected(Pending then) {
 
 void Session::connect(const std::string& address) {
     SetState(State::connecting);
+    awaitDevice();
     IKvConnection& connection = *core_.target.connection;
     HRESULT result = connection.put_Address(Bstr(address));
     if (SUCCEEDED(result)) result = connection.put_TransportParams(Bstr(core_.project->transport().parameters));
@@ -71,8 +72,34 @@ void Session::disconnect() {
     isConnected_ = false;
 }
 
+// A request is sent again until it is answered, for a device may need long to restart, or be switched on only now.
+void Session::awaitDevice() {
+    using namespace std::chrono_literals;
+    isRefused_ = false;
+    if (isWaitingForDevice(state_))
+        patience_.startOnce(5s, [this] { core_.attempt([this] { endPatience(); }); });
+    else
+        patience_.stop();
+}
+
+void Session::endPatience() {
+    const std::string address = core_.project->GetTargetAddress(); // perhaps with a password
+    const std::string device = core_.project->transport().name + "://" + address.substr(address.rfind('@') + 1);
+    core_.output->EnsureTrailingNewline();
+    if (isRefused_ && isDebugging(state_)) {
+        core_.output->Print(text::format("The target device %s takes no debug commands any more. It has restarted, or "
+                                         "another program uses it.\n",
+                                         device));
+        return Stop();
+    }
+    core_.output->Print(text::format("The target device %s does not answer. VEXA goes on trying; Shift+F5 stops it.\n"
+                                     "If it has another address, find it with Debug > Select/Manage Target.\n",
+                                     device));
+}
+
 // No dialog opens inside an event of the device.
 void Session::askPasswordThen(std::function<void(const std::optional<std::string>&)> next) {
+    patience_.stop();
     questionTimer_.startOnce({}, [this, next] {
         core_.attempt([this, next] {
             const State asked = state_;
@@ -202,6 +229,7 @@ void Session::endCommand() {
 
 void Session::OnTrace(LONG kind, std::string_view text) {
     enum { request = 3, reply, poll, pollReply, report };
+    if (kind == reply) isRefused_ = !text.starts_with('A');
     constexpr const char* prefixes[] = {">> ", "<< ", "> ", "< ", "<<< "};
     const Preferences& preferences = core_.preferences;
     if (!preferences.isAdvanced || !preferences.pcmtrace) return;

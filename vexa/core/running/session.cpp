@@ -25,7 +25,10 @@ Session::Session(Core& core) : core_(core) {
         if (!error) session->OnPCodeMachineStateChange();
     });
     listen(core.breakpoints.addressesChanged, &Session::SendCodeBreakpoints);
-    target.progress.listen(listening_, [this](int percentage) { core_.progress(percentage); });
+    target.progress.listen(listening_, [this](int percentage) {
+        awaitDevice();
+        core_.progress(percentage);
+    });
     listen(target.disconnected, &Session::OnDisconnect);
     target.gone.listen(listening_, [this] { isConnected_ = false; });
     // A road that has failed behind its login leaves the connection open, perhaps to what is no longer the target.
@@ -96,6 +99,7 @@ bool Session::CanRunToCursor() const {
 void Session::SetState(State next) {
     const State old = std::exchange(state_, next);
     if (old == next) return;
+    awaitDevice();
     stateChanged(old);
     if (state_ == next) OnStateChanged(old);
 }

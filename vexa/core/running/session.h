@@ -103,6 +103,8 @@ private:
     bool EnsureConnected(Pending then);
     void connect(const std::string& address);
     void disconnect();
+    void awaitDevice();
+    void endPatience();
     void askPasswordThen(std::function<void(const std::optional<std::string>&)> next);
     void OnConnectComplete(LONG error, std::string_view details);
     void OnDisconnect(LONG error, std::string_view details);
@@ -144,6 +146,8 @@ private:
     BuildRunner build_;
 
     bool isConnected_ = false, isRestarting_ = false, isSelectingTarget_ = false;
+    loop::Timer patience_;
+    bool isRefused_ = false; // what the device has last answered to the command that it is asked to carry out
     std::string address_;
     DevicePasswords passwords_;
 

@@ -37,6 +37,9 @@ constexpr bool IsOperationState(State state) {
     return state == State::commanding || state == State::building || state == State::uploading ||
            state == State::synchronizing || state == State::debugCommand;
 }
+constexpr bool isWaitingForDevice(State state) {
+    return state == State::connecting || (IsOperationState(state) && state != State::building);
+}
 
 // Each has a layout of panes of its own.
 enum class Mode { noProject, editing, debugging };

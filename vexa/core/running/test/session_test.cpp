@@ -5,6 +5,7 @@
 #include "testing/devices/simulator_process.h"
 #include "testing/files/locations.h"
 #include "testing/files/temporary_folder.h"
+#include "testing/projects/project_copy.h"
 #include "vexa/core/core.h"
 
 #include <gmock/gmock.h>
@@ -225,6 +226,45 @@ TEST_F(Stories, ALostPortEndsTheDebugSession) {
     core.target.disconnected(errors::generalFailure, "/dev/ttyUSB0: The device is not ready.");
     EXPECT_EQ(session.state(), State::built);
     EXPECT_THAT(output, HasSubstr("The target device has gone: /dev/ttyUSB0: The device is not ready.\n"));
+}
+
+TEST_F(Stories, ADeviceThatDoesNotAnswerIsNamedAndWaitedFor) {
+    const auto isTold = [&] { return output.find("does not answer") != output.npos; };
+    const std::string waits = "The target device UDP://" + simulator.mac() +
+                              " does not answer. VEXA goes on trying; Shift+F5 stops it.\n"
+                              "If it has another address, find it with Debug > Select/Manage Target.\n";
+    core.breakpoints.toggle(*main, 5);
+    simulator.kill();
+    session.Run();
+    waitFor(isTold);
+    EXPECT_THAT(output, EndsWith("Uploading...\n" + waits));
+    simulator.start();
+    EXPECT_EQ(lineOfNextStop(), 7);
+
+    output.clear();
+    simulator.kill();
+    session.StepOver();
+    waitFor(isTold);
+    EXPECT_EQ(output, waits);
+    EXPECT_EQ(session.state(), State::debugCommand);
+}
+
+TEST_F(Stories, ADeviceThatAnotherProgramHasTakenEndsTheSession) {
+    const std::string other = folder / "other/";
+    files::makeFolders(other);
+    files::replace(other + "main.kbs", "Sub on_sys_init()\nEnd Sub\n");
+    files::replace(other + "other.kpr", "[project]\nplatform=simulator\nname=other\ndebug=off\noutput=other.kpc\n"
+                                        "[file1]\npath=main.kbs\ntype=basic\n");
+    ASSERT_EQ(make(other + "other.kpr").exitCode, 0);
+
+    core.breakpoints.toggle(*main, 5);
+    session.Run();
+    ASSERT_EQ(lineOfNextStop(), 7);
+    simulator.launch({other + "other.kpc"});
+    session.StepOver();
+    waitFor(State::built);
+    EXPECT_THAT(output,
+                HasSubstr("The target device UDP://" + simulator.mac() + " takes no debug commands any more. "));
 }
 
 TEST_F(Stories, APasswordIsAskedForOnceAndNotStoredUnasked) {
