@@ -32,23 +32,25 @@ void XmodemSender::receive(std::string_view bytes) {
     if (!hasBegun_) return awaitRequest(bytes.back());
     if (bytes.find(ACK) != bytes.npos) return weigh(true);
     if (bytes.find(NAK) != bytes.npos) return weigh(false);
-    if (!acknowledged_ && !isAcknowledged_ && bytes.back() == crcRequest) { // it has not noticed the first block
+    if (!acknowledged_ && !answer_.value_or(false) &&
+        bytes.back() == crcRequest) { // it has not noticed the first block
         usesCrc_ = true;
         repeatUnasked();
     }
 }
 
 // A packet that was repeated although nobody had refused it may get two answers. The second must not count for the next
-// packet.
+// packet, nor may a receiver that never falls silent put off the decision.
 void XmodemSender::weigh(bool isAcknowledged) {
-    isAcknowledged_ |= isAcknowledged;
-    if (isTwiceOnItsWay_) return timer_.startOnce(std::min(patience_, lastAnswer), [this] { settle(); });
-    settle();
+    const bool isFirst = !answer_;
+    answer_ = isAcknowledged || answer_.value_or(false);
+    if (!isTwiceOnItsWay_) return settle();
+    if (isFirst) timer_.startOnce(std::min(patience_, lastAnswer), [this] { settle(); });
 }
 
 void XmodemSender::settle() {
     isTwiceOnItsWay_ = false;
-    std::exchange(isAcknowledged_, false) ? goOn() : repeat();
+    *answer_ ? goOn() : repeat();
 }
 
 // A device that is switched on may print "Copyright"; a request has silence after it.
@@ -60,6 +62,7 @@ void XmodemSender::awaitRequest(char byte) {
 
 void XmodemSender::send() {
     hasBegun_ = true;
+    answer_.reset();
     handlers_.write(packet());
     timer_.startOnce(patience_, [this] { repeatUnasked(); });
 }

@@ -47,6 +47,6 @@ private:
     bool usesCrc_ = false;
     int failures_ = 0; // of this block
     bool isTwiceOnItsWay_ = false;
-    bool isAcknowledged_ = false; // by one of the answers to the same packet
+    std::optional<bool> answer_; // to the packet on its way: whether it was acknowledged at least once
     loop::Timer timer_;
 };

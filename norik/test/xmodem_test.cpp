@@ -100,6 +100,19 @@ TEST(Xmodem, WaitsForTheReceiverWithoutLimitButNotForAnAnswer) {
     EXPECT_EQ(packets, 10);
 }
 
+TEST(Xmodem, EndsAlsoWithAReceiverThatRefusesWithoutPause) {
+    std::optional<bool> outcome;
+    XmodemSender sender("x", {[](std::string_view) {}, {}, [&](bool isSent) { outcome = isSent; }}, 200ms);
+    sender.receive("C");
+    runFor(100ms);
+    sender.receive("C"); // has crossed the first block, which is now twice on its way
+    for (int i = 0; i < 300 && !outcome; ++i) {
+        sender.receive(NAK);
+        runFor(10ms);
+    }
+    EXPECT_EQ(outcome, false);
+}
+
 class SerialLoader : public testing::Test {
 protected:
     std::string nextBytes(size_t count) {
