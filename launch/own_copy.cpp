@@ -54,7 +54,8 @@ std::string ownCopyOf(const std::string& sample, const network::MacAddress& devi
     const std::string folder = path::full(path::split(sample).name, projects);
     const std::string fileName(path::fileNameOf(sample));
     if (!files::exists(folder)) {
-        const std::string unfinished = folder + ".new/"; // half a copy would stay for good
+        com::check(com::create<IPlixFile>(CLSID_PlixFile)->Load(Bstr(sample))); // or any folder would be copied
+        const std::string unfinished = folder + ".new/";                        // half a copy would stay for good
         copySources(std::string(path::folderOf(path::full(sample))), unfinished);
         prepareForDebugging(unfinished + fileName, device);
         std::filesystem::rename(unfinished, folder);

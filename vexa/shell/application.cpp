@@ -3,6 +3,7 @@
 #include "common/look/look.h"
 #include "common/look/loop_hook.h"
 #include "common/look/qt_text.h"
+#include "system/errors.h"
 #include "system/files.h"
 #include "vexa/core/recent_projects.h"
 #include "vexa/shell/bars/blink.h"
@@ -42,6 +43,15 @@ CVEXAApp::~CVEXAApp() {
     theApplication = nullptr;
 }
 
+// Where nothing can be written into the user's home folder nobody knows, and the IDE has to start all the same.
+bool CVEXAApp::isFirstInstance() {
+    try {
+        return firstInstance_.tryAcquire();
+    } catch (const errors::SystemError&) {
+        return false;
+    }
+}
+
 void CVEXAApp::InitInstance(std::span<const Room> rooms) {
     look::apply();
     look::hookMessageLoop();
@@ -63,7 +73,7 @@ void CVEXAApp::InitInstance(std::span<const Room> rooms) {
     documents.addCommands();
     installPreferences(*this);
     installHelp(*this);
-    installUpdateCheck(*this, firstInstance_.tryAcquire());
+    installUpdateCheck(*this, isFirstInstance());
     for (const Room install : rooms)
         install(*this);
     frame_->LoadFrame();

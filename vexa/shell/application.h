@@ -65,6 +65,7 @@ public:
 
 private:
     bool save(bool ask);
+    bool isFirstInstance();
     void addCommands();
 
     std::unique_ptr<CMainFrame> frame_;

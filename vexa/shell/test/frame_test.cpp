@@ -312,6 +312,14 @@ TEST_F(Frame, ALayoutThatWasSpoiltByHandIsNotTaken) {
     EXPECT_TRUE(app().frame().isVisible() && app().frame().centralWidget()->width() > 100);
 }
 
+TEST_F(Frame, OpensWhereNothingCanBeWrittenBesideTheSettings) {
+    ide.quit();
+    files::replace(ide.home / "blocked", "");
+    setenv("XDG_CONFIG_HOME", (ide.home / "blocked").c_str(), 1);
+    EXPECT_NO_THROW(ide.start());
+    unsetenv("XDG_CONFIG_HOME");
+}
+
 TEST(KeyBar, FollowsTheModifiers) {
     Ide ide({}, {true, "", ""});
     EXPECT_NO_THROW(widgetNamed(app().frame(), "F6"));
