@@ -9,10 +9,12 @@ settings::Key settingsKey(std::string_view section) {
     return section.empty() ? root : root.child(section);
 }
 
-void storeSettings(const std::function<void()>& changes) {
+std::string storeSettings(const std::function<void()>& changes) {
     try {
         settings::together(changes);
-    } catch (const errors::SystemError&) {
+        return {};
+    } catch (const errors::SystemError& error) {
+        return error.what();
     }
 }
 

@@ -13,8 +13,9 @@ namespace vexa {
 // "Kavor/VEXA", or a section of it.
 settings::Key settingsKey(std::string_view section = {});
 
-// Writes changes at once. Settings that can't be stored are lost without a word: nothing else depends on them.
-void storeSettings(const std::function<void()>& changes);
+// Writes changes at once. Gives why they could not be stored, or nothing: most callers go on without a word, for
+// nothing else depends on them.
+std::string storeSettings(const std::function<void()>& changes);
 
 // A value that is absent keeps what it was.
 class CSettingsHelper {

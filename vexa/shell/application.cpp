@@ -12,6 +12,7 @@
 #include "vexa/shell/help/splash_screen.h"
 #include "vexa/shell/help/update_check.h"
 #include "vexa/shell/preferences/sheet.h"
+#include "vexa/shell/widgets/type_ahead.h"
 
 #include <QDesktopServices>
 #include <QUrl>
@@ -96,8 +97,8 @@ void CVEXAApp::addSettings(std::function<void(CSettingsHelper&)> exchange) {
     settingsBlocks_.push_back(std::move(exchange));
 }
 
-void CVEXAApp::saveSettings() {
-    storeSettings([this] {
+std::string CVEXAApp::saveSettings() {
+    return storeSettings([this] {
         preferences.Save();
         CSettingsHelper saving(CSettingsHelper::save);
         for (const auto& exchange : settingsBlocks_)
@@ -110,19 +111,27 @@ bool CVEXAApp::save(bool ask) {
     const std::vector<CVexaDocument*> open = documents.all();
     for (CVexaDocument* document : open)
         document->SyncItemState();
-    // A project that can't be written must not keep the user in it for ever.
-    if (!project->SaveModified() && !(ask && user.ask("Go on without saving the project?"))) return false;
-    return std::ranges::all_of(open, [&](CVexaDocument* document) {
-        return ask ? document->SaveModified() : !document->IsModified() || document->DoFileSave();
-    });
+    bool isSaved = project->SaveModified();
+    if (ask) // a project that can't be written must not keep the user in it for ever
+        return ((isSaved && !project->IsModified()) || user.ask("Go on without saving the project?")) &&
+               std::ranges::all_of(open, &CVexaDocument::SaveModified);
+    for (CVexaDocument* document : open) // what can't be saved must not keep the others from it
+        isSaved &= !document->IsModified() || document->DoFileSave();
+    return isSaved;
 }
 
 bool CVEXAApp::CanEditDocument(IPlixItem* item) {
-    const bool locked = item && isLocked(*item);
-    if (!isAtRest(session.state())) return !locked && session.ConfirmStop();
-    if (!locked) return true;
-    if (!user.ask("This file is currently locked. Would you like to unlock it?")) return false;
-    projects->SetItemLock(*item, false);
+    const bool locked = item && isLocked(*item), atRest = isAtRest(session.state());
+    if (!locked && atRest) return true;
+    if (locked && !atRest) return false;
+    TypeAhead keys;
+    if (locked) {
+        if (!user.ask("This file is currently locked. Would you like to unlock it?")) return false;
+        projects->SetItemLock(*item, false);
+    } else if (!session.ConfirmStop()) {
+        return false;
+    }
+    keys.giveBack();
     return true;
 }
 

@@ -35,7 +35,7 @@ public:
     template <class T> T& one();
     // The same for settings that lie in something else, a pane's view for example.
     void addSettings(std::function<void(CSettingsHelper&)> exchange);
-    void saveSettings(); // which the end of the IDE does by itself
+    std::string saveSettings(); // gives why that failed; the end of the IDE does it by itself
 
     bool SaveAll() override { return save(false); }
     bool SaveAllModified() { return save(true); } // asks for each document

@@ -100,7 +100,14 @@ bool CSourceEditCtrlBase::takeCommandKey(const QKeyEvent& event) {
 }
 
 // Braces are completed at once: the component's own notice comes with the next paint, once for several fast keys.
+// A rectangle takes each character in all its rows, without the help that would change only one of them.
 void CSourceEditCtrlBase::type(char character, const std::function<void()>& insert) {
+    if (send(SCI_GETSELECTIONS) > 1 && character != '\n' && character != '\t') {
+        send(SCI_SETADDITIONALSELECTIONTYPING, true);
+        insert();
+        send(SCI_SETADDITIONALSELECTIONTYPING, false);
+        return finishEdit();
+    }
     if (!braces_.typeOver(character)) {
         insert();
         braces_.complete(character);

@@ -10,15 +10,16 @@ using testing::HasSubstr;
 using Documents = Editing;
 
 TEST_F(Documents, KeepEveryByte) {
-    const std::string bytes = "\xEF\xBB\xBF' a\0b\xFF\r\n'\n'\r'"s + std::string(1 << 20, 'x');
-    open({{"main.kbs", bytes}});
+    const std::string mark = "\xEF\xBB\xBF", bytes = "' a\0b\xFF\r\n'\n'\r'"s + std::string(1 << 20, 'x');
+    open({{"main.kbs", mark + bytes}});
     EXPECT_FALSE(app().commands.isEnabled(Command::undo));
+    type("'");
     press(Qt::Key_End, Qt::ControlModifier);
     type("y");
     editor().viewport()->repaint();
     EXPECT_EQ(document().title(), "main *");
     press(Qt::Key_S, Qt::ControlModifier);
-    EXPECT_TRUE(files::readText(pathOf("main.kbs")) == bytes + "y");
+    EXPECT_TRUE(files::readText(pathOf("main.kbs")) == mark + "'" + bytes + "y");
     EXPECT_EQ(document().title(), "main");
     ide.run(Command::undo);
     EXPECT_EQ(document().title(), "main *");

@@ -20,6 +20,15 @@ static void drop(QAbstractScrollArea& editor, const QMimeData& data) {
         QApplication::sendEvent(editor.viewport(), event);
 }
 
+TEST_F(Typing, PutsCharactersIntoEachRowOfARectangle) {
+    open({{"main.kbs", ""}});
+    set("abc\nabc\n|abc");
+    editor().send(Editor::SCI_SETRECTANGULARSELECTIONANCHOR, 1);
+    editor().send(Editor::SCI_SETRECTANGULARSELECTIONCARET, 10);
+    type("(xy\b");
+    EXPECT_EQ(editor().GetText(), "a(xc\na(xc\na(xc");
+}
+
 TEST_F(Typing, ClosesBracesAndIndents) {
     open({{"main.kc", ""}});
     app().preferences.codeAssist(EKvLang_C) = {false, false, false, false, false};

@@ -22,7 +22,9 @@ public:
             return false;
         }
         const std::string text = decodeText(bytes, GetCodePage());
-        show(text, text == bytes);
+        const std::string_view shown = text::withoutByteOrderMark(text);
+        hasMark_ = shown.size() < text.size();
+        show(shown, shown == bytes);
         return true;
     }
 
@@ -66,7 +68,8 @@ protected:
 
     bool OnSaveDocument() override {
         const QPointer self(this);
-        const EncodedText encoded = encodeText(editor().textView(), GetCodePage());
+        const std::string mark(hasMark_ ? text::byteOrderMark : "");
+        const EncodedText encoded = encodeText(mark + std::string(editor().textView()), GetCodePage());
         if (!encoded.isComplete && !app().user.ask(text::format(
                                        "%s has characters that its encoding lacks. Save anyway?", fileNameOf(item()))))
             return false;
@@ -79,6 +82,7 @@ protected:
 
 private:
     Listening listening_;
+    bool hasMark_ = false; // stands at the file's start and not in the text, so that nothing is typed before it
 };
 
 class CTextDoc : public EditedDocument {

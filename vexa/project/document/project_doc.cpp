@@ -7,6 +7,7 @@
 #include "vexa/project/platforms/installed.h"
 #include "vexa/project/platforms/library_sets.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/documents/outside_changes.h"
 #include "vexa/shell/wait_cursor.h"
 
 #include <filesystem>
@@ -42,6 +43,7 @@ void CProjectDoc::load(const std::string& path) {
     fileTime_ = files::lastWriteTime(path).value_or(0);
     com::check(file_->Load(Bstr(path)));
     stored_ = contentOf(*file_);
+    storedMarks_ = marksIn(*file_);
 }
 
 void CProjectDoc::choosePlatformsFolder() {
@@ -173,17 +175,24 @@ void CProjectDoc::StoreOpenState() {
     file_->put_WatchList(Bstr(app().watchList->expressions()));
 }
 
-// Nothing depends on it, so a failure stops nothing.
-void CProjectDoc::saveUserFile() {
+std::string CProjectDoc::saveUserFile() {
     StoreOpenState();
-    file_->SaveUserFile(nullptr);
+    std::string marks = marksIn(*file_);
+    try {
+        com::check(file_->SaveUserFile(nullptr));
+    } catch (const com::ComError& error) {
+        return marks == storedMarks_ ? "" : error.what();
+    }
+    storedMarks_ = std::move(marks);
+    return {};
 }
 
 // Writing the project file loses its comments and its order, so that is done only when it would say something new.
+// Nothing depends on the per-user file, so its failure stops nothing: the project stays modified.
 bool CProjectDoc::SaveModified() {
-    if (ProjectContent content = contentOf(*file_); content == stored_ && !isFileForeign_ && files::exists(path())) {
-        saveUserFile();
-    } else {
+    if (ProjectContent content = contentOf(*file_); content != stored_ || isFileForeign_ || !files::exists(path())) {
+        const auto time = files::lastWriteTime(path());
+        if (time && *time != fileTime_ && !mayReplaceOutsideChange(path())) return false;
         StoreOpenState();
         try {
             com::check(file_->Save(nullptr));
@@ -195,7 +204,10 @@ bool CProjectDoc::SaveModified() {
         isFileForeign_ = false;
         fileTime_ = files::lastWriteTime(path()).value_or(fileTime_);
     }
-    isModified_ = false;
+    const std::string failure = saveUserFile();
+    if (!failure.empty() && !areMarksLost_)
+        app().user.tell("The breakpoints, bookmarks and watches can't be saved.\n" + failure);
+    isModified_ = areMarksLost_ = !failure.empty();
     app().commands.update();
     return true;
 }

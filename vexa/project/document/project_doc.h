@@ -25,7 +25,7 @@ public:
     void apply(const ProjectSettings& settings, const std::string& address);
     void tellOfFallback(); // if the transport that was asked for would not work
 
-    void saveUserFile();
+    std::string saveUserFile(); // gives why marks of the user's would be lost
     bool noticeOutsideChange();
     void forgetFileTime() { fileTime_ = 0; }
     bool hasUnsavedContent() const { return contentOf(*file_) != stored_; }
@@ -59,6 +59,8 @@ private:
     ProjectContent stored_;      // what the file on the disk says
     bool isFileForeign_ = false; // it says something else, which the user did not want
     int64_t fileTime_ = 0;
+    std::string storedMarks_;   // what the per-user file says of them
+    bool areMarksLost_ = false; // which the user has been told
     bool isModified_ = false;
     ProjectLock lock_;
 

@@ -76,6 +76,21 @@ ProjectContent contentOf(IPlixFile& file) {
     return content;
 }
 
+std::string marksIn(IPlixFile& file) {
+    std::string marks = com::get(file, &IPlixFile::get_WatchList);
+    for (const Ref<IPlixItem>& item : itemsIn(file)) {
+        const auto source = item.as<IPlixSourceItem>();
+        const auto lines = source ? com::get(*source, &IPlixSourceItem::get_Breakpoints) : nullptr;
+        for (LONG index = 0; lines && index < com::get(*lines, &IPlixIntSet::get_Count); ++index)
+            marks += text::format("\n%s(%d)", fullPathOf(*item), com::get(*lines, &IPlixIntSet::get_Item, index));
+    }
+    for (auto mark = com::get(file, &IPlixFile::get_FirstBookmark); mark;
+         mark = com::get(*mark, &IPlixBookmark::get_Next))
+        marks += text::format("\n%s:%d", fullPathOf(*com::get(*mark, &IPlixBookmark::get_File)),
+                              com::get(*mark, &IPlixBookmark::get_Line));
+    return marks;
+}
+
 void copyItemState(const Ref<IPlixItem>& from, const Ref<IPlixItem>& to) {
     com::check(to->put_OpenState(from ? com::get(*from, &IPlixItem::get_OpenState) : PLIX_ITEM_CLOSED));
     if (const auto text = to.as<IPlixTextItem>()) {

@@ -43,6 +43,9 @@ struct ProjectContent {
 };
 ProjectContent contentOf(IPlixFile& file);
 
+// Watches, breakpoints and bookmarks: what of the per-user file the user has made.
+std::string marksIn(IPlixFile& file);
+
 // Whether it is open, its caret and its breakpoints. From null, the item starts afresh.
 void copyItemState(const Ref<IPlixItem>& from, const Ref<IPlixItem>& to);
 

@@ -134,6 +134,7 @@ TEST_F(Opening, IsRefusedOnlyWhileAnotherHoldsTheLock) {
     files::makeFolders(lockFile); // neither this file nor the per-user file can be made
     files::remove(path + "usr");
     files::makeFolders(path + "usr/");
+    watches.all.clear(); // so that nothing is lost with it
     EXPECT_TRUE(ide.open(path));
     ide.run(Command::closeProject);
     EXPECT_FALSE(app().project);
@@ -295,6 +296,17 @@ TEST_F(Saving, OnAFullDiskKeepsTheFileAndLetsTheUserChoose) {
     ide.run(Command::saveAll);
     EXPECT_THAT(read("p/p.kpr"), HasSubstr("debug=on"));
     EXPECT_FALSE(app().projects->noticeOutsideChange());
+
+    app().breakpoints.toggle(*item("main.kbs"), 1);
+    {
+        const FullDisk full;
+        ide.user.answers = {false};
+        ide.run(Command::closeProject);
+    }
+    EXPECT_THAT(heard(), ElementsAre(StartsWith("The breakpoints, bookmarks and watches can't be saved.\n"),
+                                     "Go on without saving the project?"));
+    ide.run(Command::saveAll);
+    EXPECT_THAT(read("p/p.kprusr"), HasSubstr("breakpoints=2"));
 }
 
 }

@@ -57,7 +57,8 @@ protected:
         Ref<IPlixItem> caretItem() override { return selectedItems().at(0); }
     };
     struct Watches : WatchList {
-        std::string expressions() override { return "a, b"; }
+        std::string all = "a, b";
+        std::string expressions() override { return all; }
     };
 
     ProjectTest() {

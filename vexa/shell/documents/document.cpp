@@ -5,6 +5,7 @@
 #include "system/properties.h"
 #include "vexa/core/file_names.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/documents/outside_changes.h"
 
 namespace vexa {
 
@@ -25,6 +26,7 @@ void CVexaDocument::SetModifiedFlag(bool isModified) {
 }
 
 bool CVexaDocument::DoFileSave() {
+    if (hasOutsideChange() && !mayReplaceOutsideChange(path_)) return false;
     try {
         if (!OnSaveDocument()) return false;
     } catch (const errors::SystemError& error) {
@@ -48,11 +50,12 @@ bool CVexaDocument::SaveModified() {
 
 void CVexaDocument::UpdateFileTime() { fileTime_ = files::lastWriteTime(path_).value_or(fileTime_); }
 
+bool CVexaDocument::hasOutsideChange() const { return files::lastWriteTime(path_).value_or(fileTime_) != fileTime_; }
+
 bool CVexaDocument::noticeOutsideChange() {
-    const auto time = files::lastWriteTime(path_);
-    if (!time || *time == fileTime_) return false;
-    fileTime_ = *time;
-    return true;
+    const bool hasChanged = hasOutsideChange();
+    UpdateFileTime();
+    return hasChanged;
 }
 
 }

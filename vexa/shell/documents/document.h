@@ -38,7 +38,8 @@ public:
     bool SaveModified(); // asks about what would be lost; false when the user cancels or saving fails
     // Whether the file has another time than when it was last read, written or asked about: a backup that was put back
     // is older.
-    bool noticeOutsideChange();
+    bool hasOutsideChange() const;
+    bool noticeOutsideChange(); // only once
 
     virtual void SyncItemState() {} // writes caret and first line into the item
     virtual void SetReadOnly(bool) {}

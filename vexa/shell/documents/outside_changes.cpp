@@ -2,6 +2,8 @@
 
 #include "common/look/message_boxes.h"
 #include "common/look/qt_text.h"
+#include "system/path.h"
+#include "system/text.h"
 #include "vexa/shell/application.h"
 
 #include <QBoxLayout>
@@ -54,6 +56,13 @@ public:
     }
 };
 
+}
+
+bool mayReplaceOutsideChange(std::string_view path) {
+    return !app().preferences.TrackExternalChanges ||
+           app().user.ask(text::format("%s has been modified outside of VEXA.\n"
+                                       "Save it all the same? The other changes will be lost.",
+                                       path::fileNameOf(path)));
 }
 
 void checkOutsideChanges() {

@@ -204,11 +204,14 @@ bool CMainFrame::agreeToLogout(bool canAsk) {
 void CMainFrame::closeEvent(QCloseEvent* event) {
     event->ignore();
     app().attempt([&] {
-        if (!std::exchange(isLoggedOut_, false) && !mayClose()) return;
+        const bool canAsk = !std::exchange(isLoggedOut_, false);
+        if (canAsk && !mayClose()) return;
         isClosing_ = true;
         event->accept();
         panes_->SavePaneVisibility(modeOf(app().session.state()));
-        storeSettings([this] { exchangeLayout(CSettingsHelper::save); });
+        const std::string failure = storeSettings([this] { exchangeLayout(CSettingsHelper::save); });
+        if (canAsk && !failure.empty())
+            app().user.tell("The settings of VEXA can't be saved.\n" + failure, User::Sign::error);
         app().projects->CloseProject();
     });
 }

@@ -125,7 +125,8 @@ bool CPreferencesDlg::apply() {
     };
     const auto refusing = std::ranges::find_if(opened_, refuses);
     app().attempt(app().preferencesChanged); // what was stored before a refusal counts too
-    app().saveSettings();
+    if (const std::string failure = app().saveSettings(); !failure.empty())
+        app().user.tell("These preferences will be lost when VEXA ends.\n" + failure, User::Sign::error);
     apply_->setEnabled(refusing != opened_.end());
     if (refusing != opened_.end()) showPage(refusing->first);
     return refusing == opened_.end();

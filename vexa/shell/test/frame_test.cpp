@@ -179,6 +179,36 @@ TEST_F(Frame, AReloadTakesOnlyThoseChangesThatTheUserGivesUp) {
     EXPECT_EQ(texts(), "backup mine backup ");
 }
 
+TEST_F(Frame, SavingAsksBeforeItReplacesWhatAnotherProgramHasWritten) {
+    change(2, "mine");
+    changeAllOutside("theirs", 10);
+    ide.user.answers = {false};
+    ide.run(Command::save);
+    EXPECT_EQ(files::readText(documents[2]->path()), "theirs");
+    ide.run(Command::save);
+    EXPECT_EQ(files::readText(documents[2]->path()), "mine");
+    const std::string question = "c.kbs has been modified outside of VEXA.\n"
+                                 "Save it all the same? The other changes will be lost.";
+    EXPECT_THAT(ide.user.heard, ElementsAre(question, question));
+}
+
+TEST_F(Frame, WhatCantBeSavedKeepsNothingElseFromIt) {
+    change(0, "new");
+    change(2, "new");
+    files::remove(documents[0]->path());
+    files::makeFolders(documents[0]->path());
+    EXPECT_FALSE(app().SaveAll());
+    EXPECT_TRUE(documents[0]->IsModified());
+    EXPECT_EQ(files::readText(documents[2]->path()), "new");
+}
+
+TEST_F(Frame, ClosingTellsWhenTheSettingsCantBeSaved) {
+    settings::useFolder(documents[0]->path()); // which is no folder
+    app().frame().close();
+    settings::useFolder("");
+    EXPECT_THAT(ide.user.heard, ElementsAre(testing::StartsWith("The settings of VEXA can't be saved.\n")));
+}
+
 TEST_F(Frame, AFileThatWasDeletedOutsideIsStillInItsDocument) {
     const std::string path = documents[2]->path();
     files::remove(path);

@@ -1,4 +1,5 @@
 #include "common/look/qt_text.h"
+#include "vexa/shell/widgets/type_ahead.h"
 #include "vexa/testing/ide.h"
 
 #include <QCheckBox>
@@ -43,4 +44,23 @@ TEST(UserAtTheWindows, HearsWhatTheUserSays) {
     EXPECT_FALSE(password->shallSave);
     dialogs.expect("Enter Device Password", [](QWidget& dialog) { click(dialog, "Cancel"); });
     EXPECT_FALSE(user.askPassword(""));
+}
+
+TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
+    Ide ide({});
+    QLineEdit text;
+    text.show();
+    text.setFocus();
+    ASSERT_TRUE(eventually([&] { return text.hasFocus(); }));
+    DialogAnswers dialogs;
+    dialogs.expect("VEXA", [](QWidget& dialog) {
+        for (const char character : std::string_view("color "))
+            QTest::keyClick(dialog.windowHandle(), character);
+        EXPECT_TRUE(dialog.isVisible());
+        click(dialog, "OK");
+    });
+    TypeAhead keys;
+    EXPECT_TRUE(userAtTheWindows().ask("Stop?"));
+    keys.giveBack();
+    EXPECT_TRUE(eventually([&] { return text.text() == "color "; }));
 }
