@@ -89,6 +89,7 @@ void Computer::chooseTransport() {
         }
     }
     transport_ = std::make_unique<UdpTransport>(*this);
+    isOutOfReach_ = !transport_->open();
 }
 
 std::string Computer::serialNumber() {

@@ -29,6 +29,7 @@ public:
     void chooseTransport();
     // Why the device is without the network that the settings ask for; else nothing.
     const std::string& networkObstacle() const { return networkObstacle_; }
+    bool isOutOfReach() const { return isOutOfReach_; } // another program has had its port since the start
 
     // Called once, on any thread, when the device is to be switched off and on again.
     std::function<void(RestartCause)> endPowerCycle;
@@ -48,6 +49,7 @@ private:
     std::mutex logMutex_;
     std::unique_ptr<Transport> transport_;
     std::string networkObstacle_;
+    bool isOutOfReach_ = false;
     std::mutex soundMutex_;
     Beeper beeper_{[this] { LogMessage("Sound thread stopped"); }};
     bool sounding_ = false;

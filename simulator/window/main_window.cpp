@@ -36,22 +36,30 @@ QIcon deviceIcon() {
     return picture;
 }
 
-// Says in the menu bar what the settings ask for and the device hasn't got.
-QWidget* noNetworkLink(const std::string& obstacle) {
-    auto* link = new look::Link("No network");
+// A word in the menu bar about what the device lacks. A click tells the rest.
+QWidget* lackLink(const QString& word, const QString& tip, const QString& explanation) {
+    auto* link = new look::Link(word);
     link->setFocusPolicy(Qt::NoFocus);
-    link->setToolTip("The device's sockets don't work. Click to see why.");
-    QObject::connect(link, &QAbstractButton::clicked, link, [obstacle] {
-        showMessage(look::Sign::information,
-                    toQt(obstacle + ".\n\nThe IDE reaches the device all the same, but its sockets don't work. "
-                                    "\"./run echo\", or \"launch --network\" with your own application, starts the "
-                                    "simulator with a network."));
-    });
+    link->setToolTip(tip + " Click to see why.");
+    QObject::connect(link, &QAbstractButton::clicked, link,
+                     [explanation] { showMessage(look::Sign::information, explanation); });
     auto* corner = new QWidget;
     auto* layout = new QHBoxLayout(corner);
     layout->setContentsMargins(0, 0, 8, 0);
     layout->addWidget(link);
     return corner;
+}
+
+QWidget* lackOf(const Computer& computer) {
+    if (computer.isOutOfReach())
+        return lackLink("Out of reach", "The IDE can't reach this device.",
+                        "Another program has the computer's UDP port 65535, perhaps the simulator of another user. "
+                        "End it, and then press RST here.");
+    if (computer.networkObstacle().empty()) return nullptr;
+    return lackLink("No network", "The device's sockets don't work.",
+                    toQt(computer.networkObstacle() +
+                         ".\n\nThe IDE reaches the device all the same, but its sockets don't work. \"./run echo\", or "
+                         "\"launch --network\" with your own application, starts the simulator with a network."));
 }
 
 // What is stored is the window without its frame, whose size nobody knows before the window is shown. False: there is
@@ -137,7 +145,7 @@ void MainWindow::addMenus() {
     add(help, "Online &Manual", [] { openManual("simulator"); })->setShortcut(Qt::Key_F1);
     help->addSeparator();
     add(help, "&About", [] { showMessage(look::Sign::information, "KvOS Simulator\nVersion 1.0.0 (x86)", "About"); });
-    if (!computer_.networkObstacle().empty()) menuBar()->setCornerWidget(noNetworkLink(computer_.networkObstacle()));
+    if (QWidget* lack = lackOf(computer_)) menuBar()->setCornerWidget(lack);
 }
 
 void MainWindow::setAlwaysOnTop(bool on) {

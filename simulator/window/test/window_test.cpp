@@ -64,6 +64,19 @@ TEST_F(Window, EachChipIsErasedAlone) {
     }
 }
 
+TEST_F(Window, SaysThatAnotherProgramHasItsPort) {
+    if (!isInOwnNetwork) GTEST_SKIP() << "needs the right to make networks";
+    const auto saysSo = [] {
+        Computer computer;
+        computer.chooseTransport();
+        Device device(computer);
+        return MainWindow(device, computer, false).menuBar()->cornerWidget() != nullptr;
+    };
+    EXPECT_FALSE(saysSo());
+    const network::UdpSocket other({network::anyAddress, protocol::devicePort});
+    EXPECT_TRUE(saysSo());
+}
+
 TEST_F(Window, KeysAndMenusReachTheDevice) {
     Desk desk;
     Panel& panel = desk.device.panel;
