@@ -284,9 +284,16 @@ HRESULT CPlixFile::FindItem(BSTR path, IPlixItem** item) {
     });
 }
 
+// A path of another folder finds the file all the same, but several folders may have one of that name.
 CPlixItem* CPlixFile::findItem(std::string_view path) const {
-    auto found = itemsByName_.find(path::fileNameOf(path));
-    return found == itemsByName_.end() ? nullptr : found->second.back();
+    const auto found = itemsByName_.find(path::fileNameOf(path));
+    if (found == itemsByName_.end()) return nullptr;
+    const std::vector<CPlixItem*>& namesakes = found->second;
+    if (namesakes.size() == 1) return namesakes.front();
+    const std::string fullPath = path::full(path, folder_.utf8());
+    const auto exact = std::ranges::find_if(
+        namesakes, [&](const CPlixItem* item) { return text::sameName(item->fullPath.utf8(), fullPath); });
+    return exact == namesakes.end() ? namesakes.back() : *exact;
 }
 
 HRESULT CPlixFile::CreateItem(BSTR type, IPlixItem** item) {

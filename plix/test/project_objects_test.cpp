@@ -43,6 +43,7 @@ protected:
 TEST_F(ProjectObjects, ItemsAreFoundByFileNameWithoutRegardToCaseOrFolder) {
     auto first = add("basic", "a/main.kbs"), second = add("basic", "b\\Main.kbs");
     EXPECT_EQ(find("/elsewhere/MAIN.KBS"), second);
+    EXPECT_EQ(find("A/main.kbs"), first); // the file itself, if there is one
     EXPECT_EQ(project->RemoveItem(second.get()), S_OK);
     EXPECT_EQ(find("main.kbs"), first);
     first->put_RelativePath(Bstr("other.kbs"));

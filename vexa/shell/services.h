@@ -40,7 +40,8 @@ class ProjectBrowser {
 public:
     virtual ~ProjectBrowser() = default;
     virtual bool hasItem(const std::string& /*qualifiedName*/) { return false; }
-    virtual void showItem(const std::string& /*qualifiedName*/) {}
+    // The one that the file has for itself, or else the first of that name.
+    virtual void showItem(const std::string& /*qualifiedName*/, const std::string& /*file*/) {}
 };
 
 class WatchList {

@@ -59,7 +59,7 @@ void perform(const SearchAction& action) {
         GoToLineInActiveEditor(int(std::clamp<int64_t>(text::leadingNumber(action.text), 1, INT_MAX) - 1));
         documents.FocusActiveView();
         break;
-    case SearchAction::showInBrowser: app().projectBrowser->showItem(action.text); break;
+    case SearchAction::showInBrowser: app().projectBrowser->showItem(action.text, action.place.path); break;
     case SearchAction::askInChat:
         ShowAssistantPane(true);
         assistant().AnswerChatLine(toQt(action.text));

@@ -89,7 +89,7 @@ void SearchQuery::SearchCodeItems() {
         const std::string name = nameOf(*item);
         const auto match = matcher_.MatchSearchText(name);
         const auto kind = hitKindOf(*item);
-        if (!match || !kind || listedMembers_.contains(item.get())) continue;
+        if (!match || !kind || isNameless(*item) || listedMembers_.contains(item.get())) continue;
         const bool isMember = kind == SearchHit::method || kind == SearchHit::property;
         const std::string fullName = isMember ? GetQualifiedName(*item) : name;
         const int shift = int(fullName.size() - name.size());

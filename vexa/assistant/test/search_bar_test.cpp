@@ -105,6 +105,7 @@ TEST_F(SearchBarTest, FindsMembersFilesAndLocals) {
     EXPECT_THAT(search("nokey"), ElementsAre("Objects", HasSubstr("keypad.nokey")));
     EXPECT_THAT(search("sans"), ElementsAre("Project Files", "sans18.font", "sans36.font"));
     EXPECT_THAT(search("labels"), ElementsAre());
+    EXPECT_THAT(search("!"), ElementsAre()); // names of the compilers' own
 
     struct : WatchList {
         void AddToWatch(const std::string& expression, bool) override { added = expression; }

@@ -30,7 +30,9 @@ void CSourceEditCtrl::addCommands() {
     forItem(Command::goToDefinition, [](IKvSrcItem&) { return true; }, GoToDefinition);
     forItem(
         Command::showInBrowser, [](IKvSrcItem& item) { return app().projectBrowser->hasItem(GetQualifiedName(item)); },
-        [](IKvSrcItem& item) { app().projectBrowser->showItem(GetQualifiedName(item)); });
+        [](IKvSrcItem& item) {
+            app().projectBrowser->showItem(GetQualifiedName(item), primaryPlaceOf(item).value_or(SourcePlace()).path);
+        });
     forItem(
         Command::showCallTree, [](IKvSrcItem& item) { return KindOf(item) == EKvSrcItem_Function; },
         [this](IKvSrcItem& item) { showCallTree(item); });

@@ -33,6 +33,8 @@ bool isDefined(IKvSrcItem& item) { return bool(com::get(item, &IKvSrcItem::get_D
 
 bool isUnused(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Usage) == EKvSrcItemUsage_None; }
 
+bool isNameless(IKvSrcItem& item) { return nameOf(item).starts_with('!'); }
+
 std::string GetQualifiedName(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_FullName); }
 
 bool isSyscall(IKvFunction& procedure) { return com::get(procedure, &IKvFunction::get_Syscall) != -1; }

@@ -24,6 +24,7 @@ std::string nameOf(IKvSrcItem& item);
 EKvType typeKindOf(IKvSrcItem& item); // Void without a type
 bool isDefined(IKvSrcItem& item);
 bool isUnused(IKvSrcItem& item);
+bool isNameless(IKvSrcItem& item);              // `enum { LIMIT = 5 };`, and what only the compilers call
 std::string GetQualifiedName(IKvSrcItem& item); // "ser.baudrate"
 
 bool isSyscall(IKvFunction& procedure);

@@ -44,7 +44,7 @@ Ref<IKvVariable> builtGlobal(IKvModule& built, IKvSrcItem& parsed) try {
         if (line) address = com::get(*line, &IKvLineInfo::get_Address);
     }
     const Ref<IKvDecl> decl = com::call(*com::get(built, &IKvModule::get_DeclMgr), &IKvDeclMgr::FindDeclByAddress,
-                                        Bstr(nameOf(parsed)), address, VARIANT_TRUE);
+                                        Bstr(nameOf(parsed)), address, variantBool(isStatic(parsed)));
     return decl ? com::get(*decl, &IKvDecl::get_SrcItem).as<IKvVariable>() : nullptr;
 } catch (const com::ComError&) { // several files have one, but not this one
     return nullptr;

@@ -227,7 +227,7 @@ TEST_F(Definitions, AreOfTheTextAsItIsNow) {
     struct Views : WatchList, ProjectBrowser {
         void AddToWatch(const std::string& expression, bool) override { heard += "watch " + expression + ";"; }
         bool hasItem(const std::string& name) override { return name != "v"; }
-        void showItem(const std::string& name) override { heard += "show " + name + ";"; }
+        void showItem(const std::string& name, const std::string&) override { heard += "show " + name + ";"; }
         std::string heard;
     } views;
     open({{"main.kbs", ""}});

@@ -69,12 +69,13 @@ void CActiveBrowserView::addCommands() {
 
 void CActiveBrowserView::Refresh() {
     IPlixItem* source = activeSource();
-    if (const std::string name = source ? fileNameOf(*source) : ""; name != fileName_) showFile(name);
+    if (const std::string path = source ? fullPathOf(*source) : ""; path != path_) showFile(path);
     Populate();
 }
 
-void CActiveBrowserView::showFile(const std::string& name) {
-    fileName_ = name;
+void CActiveBrowserView::showFile(const std::string& path) {
+    path_ = path;
+    const std::string name(path::fileNameOf(path));
     qDeleteAll(root_->takeChildren());
     items_.clear();
     root_->setText(0, name.empty() ? "No Source File" : toQt(name));
@@ -88,7 +89,7 @@ void CActiveBrowserView::Populate() {
     awaited_ = source ? browserFileOf(*source) : nullptr;
     if (!awaited_ || !com::get(*awaited_, &IKvBrowserFile::get_IsModuleReady)) return;
     const Ref<IKvModule> module = com::get(*std::exchange(awaited_, nullptr), &IKvBrowserFile::get_Module);
-    items_ = module ? itemsInFile(*module, fileName_) : std::vector<FileItem>();
+    items_ = module ? itemsOfFile(*module) : std::vector<FileItem>();
     SortChildren();
 }
 

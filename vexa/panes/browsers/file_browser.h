@@ -22,12 +22,12 @@ protected:
 private:
     void addCommands();
     void Refresh();
-    void showFile(const std::string& name);
+    void showFile(const std::string& path);
     void Populate();
     const FileItem* caretItem() const;
 
     QTreeWidgetItem* const root_ = new QTreeWidgetItem(this);
-    std::string fileName_;        // empty when no source is active
+    std::string path_;            // empty when no source is active
     std::vector<FileItem> items_; // one for each row below the root
     Ref<IKvBrowserFile> awaited_;
     Listening listening_;

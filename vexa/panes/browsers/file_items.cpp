@@ -19,12 +19,14 @@ bool FileItemOrder::CompareRecords(const FileItem& first, const FileItem& second
     return std::tie(lesser.place.line, lesser.place.column) < std::tie(greater.place.line, greater.place.column);
 }
 
-std::vector<FileItem> itemsInFile(IKvModule& module, std::string_view fileName) {
+std::vector<FileItem> itemsOfFile(IKvModule& module) {
     std::vector<FileItem> found;
+    const std::string path = com::get(module, &IKvModule::get_FilePath);
     const auto AddItemRecords = [&](IKvSrcItem& item) {
+        if (isNameless(item)) return;
         for (const Ref<IKvDecl>& declaration : itemsOf(com::get(item, &IKvSrcItem::get_DeclList))) {
             const auto place = placeOf(declaration.get());
-            if (!place || !text::sameName(path::fileNameOf(place->path), fileName)) continue;
+            if (!place || !text::sameName(place->path, path)) continue;
             const bool isDefinition = com::get(*declaration, &IKvDecl::get_Kind) == EKvDecl_Definition;
             const std::string name = nameOf(item);
             found.push_back({isDefinition ? name : name + " (decl)", name, *place, KindOf(item), imageOf(item)});

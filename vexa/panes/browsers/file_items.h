@@ -28,7 +28,7 @@ struct FileItemOrder {
     bool CompareRecords(const FileItem& first, const FileItem& second) const; // whether it comes before
 };
 
-// One for each declaration in the file of this name.
-std::vector<FileItem> itemsInFile(IKvModule& module, std::string_view fileName);
+// One for each declaration in the module's own file.
+std::vector<FileItem> itemsOfFile(IKvModule& module);
 
 }

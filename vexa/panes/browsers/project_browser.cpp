@@ -83,10 +83,10 @@ bool CBrowserView::hasItem(const std::string& qualifiedName) {
     return tree_->items().FindItemByName(qualifiedName, Match::whole);
 }
 
-void CBrowserView::showItem(const std::string& qualifiedName) {
+void CBrowserView::showItem(const std::string& qualifiedName, const std::string& file) {
     if (qualifiedName.empty()) return;
     app().frame().pane(Command::projectBrowserPane).ShowPane(true, true);
-    if (const ProjectItem* item = tree_->items().FindItemByName(qualifiedName, Match::whole)) tree_->select(*item);
+    if (const ProjectItem* item = tree_->items().FindItemOfFile(qualifiedName, file)) tree_->select(*item);
 }
 
 }

@@ -15,7 +15,7 @@ public:
     CBrowserView();
     ~CBrowserView() override;
 
-    void showItem(const std::string& qualifiedName) override;
+    void showItem(const std::string& qualifiedName, const std::string& file) override;
     bool hasItem(const std::string& qualifiedName) override;
 
     CBrowserViewTree& tree() const { return *tree_; }

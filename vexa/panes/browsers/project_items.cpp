@@ -37,6 +37,8 @@ static bool hasCallTree(IKvFunction& procedure) {
            isFilled(com::get(procedure, &IKvFunction::get_LocalList));
 }
 
+static std::string keyOf(const std::string& name, const std::string& file) { return name + '\n' + file; }
+
 // Puts one item after the other into its group.
 class ProjectItems::Sorter {
 public:
@@ -75,12 +77,13 @@ private:
     // An unused item is marked in the project, pale in the platform, and like any other in a library.
     ProjectItem entry(IKvSrcItem& item, ItemGroup group, CodeImage image, CodeImage pale = CodeImage::none) const {
         const bool unused = isUnused(item);
+        const bool isOfFile = isStatic(item) || KindOf(item) == EKvSrcItem_Const;
         return {.item = &item,
                 .group = group,
                 .label = {nameOf(item), isOfPlatform(group) ? "" : std::string(path::fileNameOf(path_))},
                 .image = isOfPlatform(group) && unused ? pale : image,
                 .isUnused = unused && group >= procedures && group <= constants,
-                .key = isStatic(item) ? nameOf(item) + '\n' + path_ : nameOf(item)};
+                .key = isOfFile ? keyOf(nameOf(item), path_) : nameOf(item)};
     }
 
     static void AddCodeItem(ItemsByName& items, ProjectItem entry) {
@@ -126,10 +129,8 @@ private:
         AddCodeItem(std::move(added));
     }
 
-    // Those whose names begin with "!" are the compiler's own.
     void addSyscall(IKvFunction& syscall) {
-        ProjectItem added = entry(syscall, syscalls, CodeImage::syscall, CodeImage::unusedSyscall);
-        if (!added.label.name.starts_with('!')) AddCodeItem(std::move(added));
+        AddCodeItem(entry(syscall, syscalls, CodeImage::syscall, CodeImage::unusedSyscall));
     }
 
     void addObject(IKvObject& object) {
@@ -154,7 +155,7 @@ private:
 ProjectItems::ProjectItems(const std::vector<Ref<IKvSrcItem>>& items, Folders folders, IKvModule* built) {
     Sorter sorter(*this, std::move(folders), built);
     for (const Ref<IKvSrcItem>& item : items)
-        sorter.add(*item);
+        if (!isNameless(*item)) sorter.add(*item);
 }
 
 bool ProjectItems::isMarked(ItemGroup group) const {
@@ -183,6 +184,13 @@ const ProjectItem* ProjectItems::FindItemByName(std::string_view text, Match mat
     for (const ItemsByName& group : groups_)
         if (const ProjectItem* found = findIn(group, text, match)) return found;
     return nullptr;
+}
+
+const ProjectItem* ProjectItems::FindItemOfFile(const std::string& name, const std::string& file) const {
+    const std::string key = keyOf(name, file);
+    for (const ItemsByName& group : groups_)
+        if (const auto own = group.find(key); own != group.end()) return &own->second;
+    return FindItemByName(name, Match::whole);
 }
 
 std::vector<const ProjectItem*> inOrder(const ItemsByName& items, const BrowserDisplayOptions& options) {

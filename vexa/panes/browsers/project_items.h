@@ -67,6 +67,8 @@ public:
     // "put", "lamp.green" or "lamp->green": the first item whose name begins so, or is so.
     enum class Match { beginning, whole };
     const ProjectItem* FindItemByName(std::string_view text, Match match) const;
+    // The one that only the file knows, or else the first of that name.
+    const ProjectItem* FindItemOfFile(const std::string& name, const std::string& file) const;
 
 private:
     class Sorter;

@@ -42,7 +42,7 @@ void addProcedure(IKvFunction& procedure, UnusedItems& unused) {
 UnusedItems findUnusedItems(IKvSuperModule& project) {
     UnusedItems unused;
     for (const Ref<IKvSrcItem>& item : globalItemsOf(project)) {
-        if (!isInOwnFile(*item)) continue;
+        if (isNameless(*item) || !isInOwnFile(*item)) continue;
         switch (KindOf(*item)) {
         case EKvSrcItem_Variable: AddUnusedItem(*item, unused.globals); break;
         case EKvSrcItem_Type: AddUnusedItem(*item, unused.types); break;

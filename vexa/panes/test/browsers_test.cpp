@@ -59,7 +59,7 @@ TEST_F(ProjectBrowsing, ShowsEveryItemOnceInItsGroupAndItsMemoryAfterABuild) {
 TEST_F(ProjectBrowsing, OrdersAndLabelsItemsAsTheUserChoosesAndRemembersIt) {
     open({{"a.kbs", "Dim small As Byte\nDim large As Long\nDeclare nowhere As Byte\nDeclare absent As Byte\n"
                     "Sub on_sys_init()\nlarge = small\nEnd Sub\n"},
-          {"b.kbs", "Dim Medium As Word\n"}});
+          {"b.kbs", "Declare medium As Word\nDim Medium As Word\n"}});
     build();
     const std::pair<Command, const char*> steps[] = {
         {Command::projectItemsByMemory, "small (1 Byte)|Medium (2 Bytes)|large (4 Bytes)|absent|nowhere"},
@@ -135,9 +135,22 @@ TEST_F(ProjectBrowsing, SelectsWhatIsTypedOrAskedFor) {
 
     app().frame().pane(Command::projectBrowserPane).ShowPane(false);
     EXPECT_FALSE(app().projectBrowser->hasItem("vis"));
-    app().projectBrowser->showItem("visits");
+    app().projectBrowser->showItem("visits", "");
     EXPECT_TRUE(pane().isVisible());
     EXPECT_EQ(tree().currentItem()->text(0), "visits");
+}
+
+TEST_F(ProjectBrowsing, ListsWhatEachFileHasForItself) {
+    open({{"a.kc", "enum { LIMIT = 5 };\nstatic int count;\nint a() { return count + LIMIT; }\n"},
+          {"b.kc", "enum { LIMIT = 9 };\nstatic int count;\nint b() { return count + LIMIT; }\n"}});
+    EXPECT_EQ(below("Project/Constants"), "LIMIT|LIMIT");
+    EXPECT_EQ(below("Project/Globals"), "count|count");
+    EXPECT_EQ(below("Project/Types"), ""); // these have no names
+    for (const char* file : {"a.kc", "b.kc"}) {
+        app().projectBrowser->showItem("count", folder + file);
+        ASSERT_TRUE(runOn(*tree().currentItem(), Command::goToProjectItem));
+        EXPECT_EQ(path::fileNameOf(app().documents.GetActiveDocument()->path()), file);
+    }
 }
 
 TEST_F(ProjectBrowsing, OffersWhatFitsTheRow) {

@@ -28,6 +28,7 @@ bool refuseUnreadable() { return refuse("This file cannot be opened"); }
 void announce(IPlixItem& item) {
     registerSource(*app().browser, item);
     tellExcludedSources(*app().browser, *app().project);
+    com::check(app().browser->InvalidateAllFiles()); // some may include it, and others may have lost it by a new name
     app().project->SetModifiedFlag();
     app().projectEvents.itemAdded(item);
 }

@@ -169,6 +169,23 @@ TEST_F(ProjectFiles, AreRenamedWithoutReplacingAnother) {
     EXPECT_THAT(read("p/p.kpr"), HasSubstr("path=start.kbs"));
 }
 
+TEST_F(ProjectFiles, AreMissedByTheirIncludersAsSoonAsTheyAreRenamed) {
+    write("p/limits.kbh", "Const LIMIT = 5\n");
+    write("p/user.kbs", "Include \"limits.kbh\"\nDim count(LIMIT) As Byte\n");
+    ASSERT_TRUE(AddFileToProject({"", "limits.kbh", "header"}));
+    ASSERT_TRUE(AddFileToProject({"", "user.kbs", "basic"}));
+    const auto hasErrors = [&] {
+        com::check(app().browser->Wait(-1, nullptr));
+        const auto errors = com::get(*browserFileOf(*item("user.kbs")), &IKvBrowserFile::get_ErrorList);
+        return errors && com::get(*errors, &IKvErrorList::get_Count) > 0;
+    };
+    EXPECT_FALSE(hasErrors());
+    EXPECT_TRUE(RenameItem(*item("limits.kbh"), "bounds.kbh"));
+    EXPECT_TRUE(hasErrors());
+    EXPECT_TRUE(RenameItem(*item("bounds.kbh"), "limits.kbh"));
+    EXPECT_FALSE(hasErrors());
+}
+
 TEST_F(ProjectFiles, AreNotRenamedWhereSomethingWouldBeLost) {
     const auto isAsBefore = [&] {
         return files::list(ide.home / "p", "*.kbs") == std::vector<std::string>{"main.kbs"} &&
