@@ -32,7 +32,7 @@ static std::optional<basic::Constant> numberIn(const Database& database, const R
 static Ref<IKvValue> integer(const Database& database, std::optional<int64_t> number) {
     if (!number) refuse("integer division by zero");
     const LONG flags = EKvIntFlag_RangeCheck | (*number > INT32_MAX ? EKvIntFlag_Unsigned : 0);
-    return com::call(*database.constants, &IKvConstMgr::CreateIntValueEx, *number, flags);
+    return database.asLiteral(com::call(*database.constants, &IKvConstMgr::CreateIntValueEx, *number, flags));
 }
 
 static Ref<IKvValue> real(const Database& database, std::optional<double> number) {

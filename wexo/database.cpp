@@ -30,6 +30,12 @@ LONG Database::toLong(const Ref<IKvValue>& value) const {
     return com::call(*moves, &IKvMoveMgr::CastValueToLong, value.get());
 }
 
+Ref<IKvValue> Database::asLiteral(const Ref<IKvValue>& computed) const {
+    const EKvType kind = KindOf(typeOf(computed));
+    const bool isByte = kind == EKvType_Int8 || kind == EKvType_UInt8;
+    return isByte ? valueOfNumber(simple(EKvType_Int16), uint64_t(toLong(computed))) : computed;
+}
+
 bool Database::isTrue(const Ref<IKvValue>& value) const {
     return !com::call(*operators, &IKvOperatorMgr::IsEqual, value.get(), zero().get());
 }

@@ -15,6 +15,8 @@ struct Database {
     Ref<IKvValue> zero() const { return com::get(*constants, &IKvConstMgr::get_Zero); }
     LONG toLong(const Ref<IKvValue>& value) const;
     bool isTrue(const Ref<IKvValue>& value) const;
+    // What is computed of constants is as wide as a literal: a single byte would look like a character.
+    Ref<IKvValue> asLiteral(const Ref<IKvValue>& computed) const;
     Ref<IKvType> simple(EKvType kind) const { return com::call(*types, &IKvTypeMgr::GetSimpleType, kind); }
     Ref<IKvType> stringOf(ULONG_PTR capacity) const { return com::call(*types, &IKvTypeMgr::GetStringType, capacity); }
 

@@ -264,7 +264,8 @@ Operand Preparation::unary(EKvUnOp op, Operand operand) const {
         if (const Ref<IKvValue> folded = foldBasic(database_, op, operand.constant))
             return WatchValue::ofConstant(folded);
     if (operand.is(EKvWatchValue_Const))
-        return WatchValue::ofConstant(com::call(*selected, &IKvUnaryOperator::ConstOperator, operand.constant.get()));
+        return WatchValue::ofConstant(
+            database_.asLiteral(com::call(*selected, &IKvUnaryOperator::ConstOperator, operand.constant.get())));
     if (KindOf(type) == EKvType_Float)
         return {type, valueOf(std::move(operand)) + WatchInstr{.kind = Unary, .type = type, .op = op}};
 
@@ -393,7 +394,7 @@ Operand Preparation::arithmetic(EKvBinOp op, Operand left, Operand right) const 
     if (areConstants) {
         const Ref<IKvValue> folded =
             com::call(*selected, &IKvBinaryOperator::ConstOperator, left.constant.get(), right.constant.get());
-        return WatchValue::ofConstant(isReference(typeOf(folded)) ? pointerFor(folded) : folded);
+        return WatchValue::ofConstant(isReference(typeOf(folded)) ? pointerFor(folded) : database_.asLiteral(folded));
     }
     if (const Ref<IKvType> registerType = integerType(op, left, right)) {
         Operand result = integers(op, registerType, std::move(left), std::move(right));
@@ -486,7 +487,8 @@ Operand Preparation::measure() {
     if (!type) throw com::ComError(HRESULT_FROM_WIN32(errors::invalidData));
     stack_.pop_back();
     if (sizeofDepth_ > 0) --sizeofDepth_;
-    return WatchValue::ofConstant(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(sizeOf(type))));
+    return WatchValue::ofConstant(
+        database_.asLiteral(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(sizeOf(type)))));
 }
 
 // a[i], p[i]

@@ -1,3 +1,4 @@
+#include "common/model/kinds.h"
 #include "wexo/test/watch_fixture.h"
 
 namespace {
@@ -132,6 +133,14 @@ TEST_F(Expressions, MeasureWithoutReading) {
                  {"sizeof( sizeof( i ) i + )", "2"}});
     EXPECT_EQ(reader->reads, 0u);
     EXPECT_EQ(shown("sizeof( a ) i +"), "9");
+}
+
+TEST_F(Expressions, OfNumbersDontLookLikeCharacters) {
+    for (const EKvLang language : {EKvLang_Basic, EKvLang_C}) {
+        speak(language);
+        for (const char* words : {"2 3 +", "5 neg", "sizeof( i )"})
+            EXPECT_EQ(KindOf(com::get(*prepare(words), &IKvWatchValue::get_Type)), EKvType_Int16) << words;
+    }
 }
 
 TEST_F(Expressions, FollowTheRulesOfTheirLanguage) {

@@ -29,7 +29,7 @@ TEST_F(Watch, DescribesItsResultAndReadsOnlyWhatItMust) {
     const struct {
         const char *words, *prepared, *reads, *fetched;
     } rows[] = {
-        {"2 3 4 * +", "Const i1 = 14", "", "Const i1 = 14"},
+        {"2 3 4 * +", "Const i2 = 14", "", "Const i2 = 14"},
         {"i &", "Const ?Pi2 = &10", "", "Const ?Pi2 = &10"},
         {"i", "Address i2 at 10 of i", "10:2 ", "Address i2 at 10 of i = 1"},
         {"m 1 [] 2 []", "Address i2 at 130", "130:2 ", "Address i2 at 130 = 23"},
