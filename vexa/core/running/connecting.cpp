@@ -87,14 +87,15 @@ void Session::endPatience() {
     const std::string device = core_.project->transport().name + "://" + address.substr(address.rfind('@') + 1);
     core_.output->EnsureTrailingNewline();
     if (isRefused_ && isDebugging(state_)) {
-        core_.output->Print(text::format("The target device %s takes no debug commands any more. It has restarted, or "
-                                         "another program uses it.\n",
+        core_.output->Print(text::format("The target device %s takes no debug commands any more.\n"
+                                         "It has restarted, or another program uses it.\n",
                                          device));
         return Stop();
     }
-    core_.output->Print(text::format("The target device %s does not answer. VEXA goes on trying; Shift+F5 stops it.\n"
-                                     "If it has another address, find it with Debug > Select/Manage Target.\n",
-                                     device));
+    core_.output->Print(
+        text::format("The target device %s does not answer. VEXA goes on trying.\n"
+                     "Shift+F5 stops that. Debug > Select/Manage Target finds the devices that answer.\n",
+                     device));
 }
 
 // No dialog opens inside an event of the device.

@@ -120,7 +120,8 @@ void CFindInFilesDlg::Search(const std::string& text, TextSearch::Options option
         app().documents.ClearJumpMarkers();
     }
     app().frame().pane(Command::outputPane).ShowPane(true, true);
-    output.Print(text::format("%sSearching for '%s' in %s...\n", output.IsEmpty() ? "" : "\n", text, patterns));
+    output.Print(text::format("%sSearching for '%s' in %s...\n", output.IsEmpty() ? "" : "\n", text,
+                              patterns.empty() ? "all files" : patterns));
     const int total = app().project ? searchProject(TextSearch(text, options), parseFilePatterns(patterns)) : 0;
     output.Print(total ? text::format("Found %d matching line(s). To open locations, double-click on results or press "
                                       "F4 to advance through the list.\n",

@@ -98,6 +98,8 @@ TEST_F(Searching, ListsTheLinesOfAllFilesAndRemembersWhatWasAsked) {
     EXPECT_EQ(outputWindow().markedLines(4), std::vector{2});
     EXPECT_EQ(outputWindow().markedLines(5), std::vector{3});
 
+    found("margin");
+    EXPECT_THAT(outputWindow().text(), HasSubstr("Searching for 'margin' in all files...\n"));
     EXPECT_THAT(found("margin", "*.css"), HasSubstr("(prj)\\style.css("));
     ide.run(Command::nextResult);
     EXPECT_THAT(editor().GetLine(editor().GetCurrentLine()), HasSubstr("margin"));

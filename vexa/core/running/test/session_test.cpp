@@ -231,8 +231,8 @@ TEST_F(Stories, ALostPortEndsTheDebugSession) {
 TEST_F(Stories, ADeviceThatDoesNotAnswerIsNamedAndWaitedFor) {
     const auto isTold = [&] { return output.find("does not answer") != output.npos; };
     const std::string waits = "The target device UDP://" + simulator.mac() +
-                              " does not answer. VEXA goes on trying; Shift+F5 stops it.\n"
-                              "If it has another address, find it with Debug > Select/Manage Target.\n";
+                              " does not answer. VEXA goes on trying.\n"
+                              "Shift+F5 stops that. Debug > Select/Manage Target finds the devices that answer.\n";
     core.breakpoints.toggle(*main, 5);
     simulator.kill();
     session.Run();
@@ -264,7 +264,7 @@ TEST_F(Stories, ADeviceThatAnotherProgramHasTakenEndsTheSession) {
     session.StepOver();
     waitFor(State::built);
     EXPECT_THAT(output,
-                HasSubstr("The target device UDP://" + simulator.mac() + " takes no debug commands any more. "));
+                HasSubstr("The target device UDP://" + simulator.mac() + " takes no debug commands any more.\n"));
 }
 
 TEST_F(Stories, APasswordIsAskedForOnceAndNotStoredUnasked) {
