@@ -44,6 +44,7 @@ bool Braces::typeOver(char character) {
 
 void Braces::complete(char character) {
     if (!isOneOf(character, "\"([{") || !GetSourceViewSettings().BraceCompletion) return;
+    if (editor_.send(Editor::SCI_GETOVERTYPE)) return; // which moves nothing
     const int position = editor_.GetCurrentPos() - 1;
     if (editor_.GetCharAt(position) != character || editor_.isInComment(position) || literalAround(position).quote)
         return;

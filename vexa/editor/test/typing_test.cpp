@@ -29,6 +29,15 @@ TEST_F(Typing, PutsCharactersIntoEachRowOfARectangle) {
     EXPECT_EQ(editor().GetText(), "a(xc\na(xc\na(xc");
 }
 
+TEST_F(Typing, OverOtherTextMovesNothing) {
+    open({{"main.kc", ""}});
+    set("|f = 0;    // x");
+    press(Qt::Key_Insert);
+    type("a[(1)]");
+    press(Qt::Key_Insert);
+    EXPECT_EQ(editor().GetText(), "a[(1)]    // x");
+}
+
 TEST_F(Typing, ClosesBracesAndIndents) {
     open({{"main.kc", ""}});
     app().preferences.codeAssist(EKvLang_C) = {false, false, false, false, false};

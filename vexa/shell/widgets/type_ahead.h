@@ -1,7 +1,8 @@
 #pragma once
-// Whoever is typing does not see at once that a question has come: "o" would press OK, and the rest would be lost.
-// Until a pause the keys answer nothing, and are kept for the text.
+// Whoever is typing does not see at once that a question has come: "o" would press OK, and the rest would be lost. So
+// it comes with the first pause, and what has been typed till then, and what is typed on without one, is kept.
 //   TypeAhead keys;
+//   keys.awaitPause([] { return !isBuilding(); });
 //   if (user.ask("Stop the build?")) keys.giveBack();
 
 #include <QElapsedTimer>
@@ -9,6 +10,7 @@
 #include <QPointer>
 #include <QWidget>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -17,6 +19,8 @@ namespace vexa {
 class TypeAhead : public QObject {
 public:
     TypeAhead();
+    // Nothing else can be done meanwhile. It ends at once when there is nothing to ask any more.
+    void awaitPause(const std::function<bool()>& isSettled);
     void giveBack(); // to the widget that had the focus
 
 private:
@@ -25,6 +29,7 @@ private:
     const QPointer<QWidget> writer_;
     std::vector<std::unique_ptr<QKeyEvent>> keys_;
     QElapsedTimer sinceLastKey_;
+    bool isAwaiting_ = false;
 };
 
 }
