@@ -57,7 +57,7 @@ public:
         if (role != Qt::EditRole) return QTreeWidgetItem::setData(column, role, value);
         QTimer::singleShot(0, treeWidget(), [item = item, newName = fromQt(value.toString().trimmed())] {
             app().attempt([&] {
-                if (app().project && app().project->FindItem(fileNameOf(*item)) == item) RenameItem(*item, newName);
+                if (app().project && app().project->FindItem(fullPathOf(*item)) == item) RenameItem(*item, newName);
             });
         });
     }

@@ -122,6 +122,24 @@ TEST_F(FilesPane, SelectsWithARubberBandUntilEscape) {
     }
 }
 
+TEST_F(FilesPane, RenamesEachOfTwoFilesOfOneName) {
+    openFour();
+    files::makeFolders(folder + "pump");
+    files::replace(folder + "pump/B.kbs", "");
+    ASSERT_TRUE(AddFileToProject({"", "pump/B.kbs", "basic"}));
+    EXPECT_FALSE(AddFileToProject({"", "pump/B.kbs", "basic"}));
+    for (const auto& [newName, files] :
+         {std::pair("e.kbs", "a.kbs|B.kbs|c.kc|d.kbs|e.kbs"), std::pair("f.kbs", "a.kbs|c.kc|d.kbs|e.kbs|f.kbs")}) {
+        regainFocus();
+        runOn(row("Source/B"), Command::renameFile);
+        auto* name = tree().findChild<QLineEdit*>();
+        ASSERT_TRUE(name);
+        QTest::keyClicks(name, newName);
+        QTest::keyClick(name, Qt::Key_Return);
+        EXPECT_TRUE(eventually([&] { return below("Source") == files; })) << below("Source");
+    }
+}
+
 TEST_F(FilesPane, RemovesRenamesAndAddsFiles) {
     openFour();
     clickOn(row("Source/a"));

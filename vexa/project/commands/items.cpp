@@ -63,6 +63,12 @@ bool saveAndCloseDocumentOf(IPlixItem& item) {
     return true;
 }
 
+// Another folder may have one of the same name.
+Ref<IPlixItem> itemOfFile(const std::string& fullPath) {
+    const Ref<IPlixItem> item = app().project->FindItem(fullPath);
+    return item && text::sameName(fullPathOf(*item), fullPath) ? item : nullptr;
+}
+
 // The IDE writes them by itself.
 bool isOwnFileOfProject(const std::string& path) {
     const std::string project = app().project->path();
@@ -93,8 +99,8 @@ bool tryOut(IPlixItem& item) {
 }
 
 bool AddFileToProject(ItemRecord record) {
-    if (app().project->FindItem(record.path)) return refuseTwin(record.path);
     const std::string base = folderOfLocation(projectFile(), record.location), fullPath = path::full(record.path, base);
+    if (itemOfFile(fullPath)) return refuseTwin(record.path);
     if (!files::isFile(fullPath)) return refuseUnreadable();
     if (isOwnFileOfProject(fullPath)) return refuseTwin(record.path);
     record.path = path::backslashes(path::relative(fullPath, base));
@@ -157,7 +163,7 @@ bool RenameItem(IPlixItem& item, const std::string& newName) {
     };
     if (isLibraryItem(item)) return cannot("Other projects use the source library, too.");
     if (std::ranges::any_of(newName, path::isSeparator)) return cannot(errors::message(errors::invalidName));
-    if (const auto twin = app().project->FindItem(newName); twin && twin.get() != &item) return refuseTwin(newName);
+    if (const auto twin = itemOfFile(newPath); twin && twin.get() != &item) return refuseTwin(newName);
     if (isOwnFileOfProject(newPath) || (files::exists(newPath) && files::resolve(newPath) != oldPath))
         return cannot(errors::message(errors::fileExists));
 
