@@ -55,7 +55,8 @@ void run(const std::string& image, bool withNetwork) {
 int main(int count, char** arguments) {
     bool withNetwork = count == 3 && !std::strcmp(arguments[1], "--network");
     bool copies = count == 3 && !std::strcmp(arguments[1], "--copy");
-    if (count != 2 && !withNetwork && !copies) {
+    const bool hasImage = withNetwork || (count == 2 && arguments[1][0] != '-');
+    if (!hasImage && !copies) {
         std::puts("Usage: launch [--network] <image.kpc>\n       launch --copy <sample.kpr>");
         return 2;
     }

@@ -185,13 +185,14 @@ TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
 
 TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     SimulatorProcess simulator;
-    const auto copy = [&] {
+    const auto copy = [&](std::string_view sample = "samples/lamps/lamps.kpr") {
         return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR",
-                             "HOME=" + simulator.home, programPath("launch"), "--copy",
-                             sourcePath("samples/lamps/lamps.kpr")})
+                             "HOME=" + simulator.home, programPath("launch"), "--copy", sourcePath(sample)})
             .output;
     };
     const std::string folder = simulator.home + "Documents/VEXA/MyProjects/lamps/";
+    copy("samples/lamps/none.kpr");
+    EXPECT_FALSE(files::exists(simulator.home + "Documents/VEXA"));
     ASSERT_EQ(copy(), folder + "lamps.kpr\n");
     const std::string project = files::readText(folder + "lamps.kpr");
     EXPECT_THAT(project, testing::HasSubstr("debug=on"));
