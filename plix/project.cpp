@@ -189,9 +189,11 @@ ini::File CPlixFile::userText() const {
         item->writeUser(file, numbered("file", ++number));
     number = 0;
     for (const Ref<CPlixBookmark>& bookmark : bookmarks_) {
-        if (bookmark->item->fileName.view().empty()) continue;
+        const TextItem& item = *bookmark->item;
+        if (item.fileName.view().empty()) continue;
         std::string section = numbered("bookmark", ++number);
-        storeText(file, section, "file", bookmark->item->fileName);
+        const bool isFoundByName = findItem(item.fileName.utf8()) == &item;
+        storeText(file, section, "file", isFoundByName ? item.fileName : item.relativePath);
         file.set(section, "line", int64_t(bookmark->line));
     }
     return file;

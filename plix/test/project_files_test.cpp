@@ -110,7 +110,7 @@ std::vector<std::string> allValues(const Ref<IPlixFile>& project) {
     for (project->get_FirstBookmark(bookmark.put()); bookmark;) {
         Ref<IPlixTextItem> file;
         com::check(bookmark->get_File(file.put()));
-        all.push_back(value(file, &IPlixItem::get_FileName) + ":" + value(bookmark, &IPlixBookmark::get_Line));
+        all.push_back(value(file, &IPlixItem::get_RelativePath) + ":" + value(bookmark, &IPlixBookmark::get_Line));
         Ref<IPlixBookmark> next;
         bookmark->get_Next(next.put());
         bookmark = next;
@@ -168,6 +168,7 @@ TEST(ProjectFile, ComesBackAsItWasSaved) {
     fill(guideLines.get(), 500);
     addItem(project, "text", "notes.txt").as<IPlixTextItem>()->SetBookmark(3, VARIANT_TRUE, nullptr);
     source->SetBookmark(2, VARIANT_TRUE, nullptr);
+    addItem(project, "text", "old/notes.txt").as<IPlixTextItem>()->SetBookmark(4, VARIANT_TRUE, nullptr);
     addItem(project, "bin", "data.bin")->put_OpenState(PLIX_ITEM_OPENED);
 
     for (const auto& item : items(project))
