@@ -63,4 +63,13 @@ std::vector<uint32_t> breakpointAddresses(const Core& core, std::optional<uint32
     return addresses;
 }
 
+uint32_t addressInThisCopy(const Core& core, const CodeLine& line) {
+    if (core.session.state() != State::stopped) return line.address;
+    IKvModule& program = *core.database.module();
+    const Ref<IKvFunction> function = functionAt(program, core.session.machine().m_Registers[registerPc]);
+    if (!function || function == functionAt(program, line.address)) return line.address;
+    const uint32_t* here = findLine(core.database, line, *function);
+    return here ? *here : line.address;
+}
+
 }

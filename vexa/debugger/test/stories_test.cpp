@@ -484,7 +484,7 @@ TEST_F(Debugger, StopsInEveryCopyOfAHeadersFunctionAndTellsNamesakesApart) {
     EXPECT_THAT(calls.rows(), ElementsAre("counted yellow", "on_sys_init"));
 }
 
-TEST_F(Debugger, RunsToTheCursorInWhicheverCopyComesFirst) {
+TEST_F(Debugger, RunsToTheCursorInWhicheverCopyComesFirstAndJumpsWithinIt) {
     stopIn({{"second.kc", "#include \"twice.kh\"\n"
                           "int first(int n);\n"
                           "int n;\n"
@@ -498,7 +498,8 @@ TEST_F(Debugger, RunsToTheCursorInWhicheverCopyComesFirst) {
             {"first.kc", "#include \"twice.kh\"\n"
                          "int first(int n) { return twice(n); }\n"},
             {"twice.kh", "static int twice(int n) {\n"
-                         "    return n + n;\n"
+                         "    n = n + n;\n"
+                         "    return n;\n"
                          "}\n"}},
            5);
     toggleBreakpoint("second.kc", 9);
@@ -511,5 +512,12 @@ TEST_F(Debugger, RunsToTheCursorInWhicheverCopyComesFirst) {
     EXPECT_THAT(calls.rows(), ElementsAre("twice yellow", "on_sys_init"));
     EXPECT_EQ(runToCursor(), 2);
     EXPECT_THAT(calls.rows(), ElementsAre("twice yellow", "first", "on_sys_init"));
+
+    const auto pc = [] { return app().session.machine().m_Registers[registerPc]; };
+    const auto start = pc();
+    EXPECT_EQ(lineAfter(Command::stepOver), 3);
+    GetActiveEditor()->GotoLine(1);
+    EXPECT_EQ(lineAfter(Command::jumpToCursor), 2);
+    EXPECT_EQ(pc(), start);
     EXPECT_EQ(lineAfter(Command::run), 9);
 }

@@ -1,6 +1,7 @@
 #include "vexa/editor/views/source_view.h"
 
 #include "system/properties.h"
+#include "vexa/core/running/line_copies.h"
 #include "vexa/editor/control/comments.h"
 #include "vexa/editor/control/source_edit_ctrl.h"
 #include "vexa/editor/views/markers.h"
@@ -52,7 +53,7 @@ void CSourceView::addCommands() {
 std::function<std::optional<uint32_t>()> CSourceView::addressOfCaretLine() const {
     return [path = document_.path(), line = editor().GetCurrentLine()] {
         const auto code = app().database.lineFrom(path, line);
-        return code ? std::optional(code->address) : std::nullopt;
+        return code ? std::optional(addressInThisCopy(app(), *code)) : std::nullopt;
     };
 }
 
