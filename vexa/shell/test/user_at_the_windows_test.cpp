@@ -67,7 +67,8 @@ TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
     dialogs.expect("VEXA", [&](QWidget& dialog) {
         type(dialog, "color ");
         EXPECT_TRUE(dialog.isVisible());
-        click(dialog, "OK");
+        QTest::qWait(500); // the pause
+        QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
     });
     EXPECT_TRUE(userAtTheWindows().ask("Stop?"));
     EXPECT_EQ(text.text(), "");

@@ -8,8 +8,8 @@ namespace vexa {
 
 constexpr int pauseOfTyping = 400; // ms
 
-static bool isTyped(const QKeyEvent& key) {
-    return !key.text().isEmpty() && key.key() != Qt::Key_Escape &&
+static bool isForTheText(const QKeyEvent& key) {
+    return key.key() != Qt::Key_Escape && (key.key() < Qt::Key_F1 || key.key() > Qt::Key_F35) &&
            !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
 }
 
@@ -27,21 +27,24 @@ void TypeAhead::awaitPause(const std::function<bool()>& isSettled) {
 }
 
 void TypeAhead::giveBack() {
-    for (auto& key : keys_)
-        if (writer_) QCoreApplication::postEvent(writer_, key.release());
+    for (Kept& key : keys_)
+        if (key.receiver) QCoreApplication::postEvent(key.receiver, key.event.release());
     keys_.clear();
 }
 
-bool TypeAhead::eventFilter(QObject*, QEvent* event) {
+bool TypeAhead::eventFilter(QObject* watched, QEvent* event) {
     switch (event->type()) {
     case QEvent::KeyPress: {
+        if (!isAwaiting_ && !watched->isWindowType()) return false; // a window's key, on its way to the widget
         const auto& key = *static_cast<QKeyEvent*>(event);
-        const bool isKept = isTyped(key) && (isAwaiting_ || QApplication::activeModalWidget()) &&
+        const bool isKept = isForTheText(key) && (isAwaiting_ || QApplication::activeModalWidget()) &&
                             sinceLastKey_.restart() < pauseOfTyping;
-        if (isKept) keys_.emplace_back(key.clone());
+        if (isKept) keys_.push_back({writer_.get(), std::unique_ptr<QEvent>(key.clone())});
         return isKept || isAwaiting_;
     }
     case QEvent::Shortcut:
+        if (isAwaiting_) keys_.push_back({watched, std::unique_ptr<QEvent>(event->clone())});
+        return isAwaiting_;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::Wheel:

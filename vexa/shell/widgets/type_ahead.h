@@ -19,15 +19,20 @@ namespace vexa {
 class TypeAhead : public QObject {
 public:
     TypeAhead();
-    // Nothing else can be done meanwhile. It ends at once when there is nothing to ask any more.
+    // Ends at once when there is nothing to ask any more. The mouse does nothing meanwhile.
     void awaitPause(const std::function<bool()>& isSettled);
-    void giveBack(); // to the widget that had the focus
+    void giveBack(); // to the widget that had the focus; keys of commands to these
 
 private:
+    struct Kept {
+        QPointer<QObject> receiver;
+        std::unique_ptr<QEvent> event;
+    };
+
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     const QPointer<QWidget> writer_;
-    std::vector<std::unique_ptr<QKeyEvent>> keys_;
+    std::vector<Kept> keys_;
     QElapsedTimer sinceLastKey_;
     bool isAwaiting_ = false;
 };
