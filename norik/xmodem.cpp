@@ -32,8 +32,8 @@ void XmodemSender::receive(std::string_view bytes) {
     if (!hasBegun_) return awaitRequest(bytes.back());
     if (bytes.find(ACK) != bytes.npos) return weigh(true);
     if (bytes.find(NAK) != bytes.npos) return weigh(false);
-    if (!acknowledged_ && !answer_.value_or(false) &&
-        bytes.back() == crcRequest) { // it has not noticed the first block
+    const bool hasReceivedNothing = !acknowledged_ && !answer_.value_or(false);
+    if (hasReceivedNothing && bytes.back() == crcRequest) { // it has not noticed the first block
         usesCrc_ = true;
         repeatUnasked();
     }
@@ -50,7 +50,10 @@ void XmodemSender::weigh(bool isAcknowledged) {
 
 void XmodemSender::settle() {
     isTwiceOnItsWay_ = false;
-    *answer_ ? goOn() : repeat();
+    if (*answer_)
+        goOn();
+    else
+        repeat();
 }
 
 // A device that is switched on may print "Copyright"; a request has silence after it.

@@ -256,8 +256,8 @@ TEST(Refresh, Lists500Devices) {
         ScriptedDevices devices(devicePort, scripts);
         Finder finder;
         const auto isWhole = [](const std::string& device) { return device.find("'app' 2") != device.npos; };
-        for (int round = 0; round < 20; ++round) // a busy computer hears some answers too late
-            if (std::ranges::all_of(finder.refresh(), isWhole)) break;
+        for (int round = 0; round < 20; ++round) // a busy computer hears some answers too late, or all
+            if (std::ranges::count_if(finder.refresh(), isWhole) == 2 * 500) break;
         EXPECT_EQ(finder.found.size(), 2 * 500u);
         EXPECT_THAT(finder.found, testing::Each(testing::HasSubstr("'app' 2")));
         EXPECT_EQ(std::set(finder.keys.begin(), finder.keys.end()).size(), 500u);
