@@ -6,6 +6,7 @@
 #include "vexa/core/file_names.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/documents/outside_changes.h"
+#include "vexa/shell/widgets/type_ahead.h"
 
 namespace vexa {
 
@@ -30,7 +31,9 @@ bool CVexaDocument::DoFileSave() {
     try {
         if (!OnSaveDocument()) return false;
     } catch (const errors::SystemError& error) {
+        TypeAhead keys;
         app().user.tell(CTFileException(path_, error.code()).Format(), User::Sign::error);
+        keys.giveBack();
         return false;
     }
     UpdateFileTime();

@@ -5,6 +5,7 @@
 #include "system/path.h"
 #include "system/text.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/widgets/type_ahead.h"
 
 #include <QBoxLayout>
 #include <QDialog>
@@ -59,10 +60,13 @@ public:
 }
 
 bool mayReplaceOutsideChange(std::string_view path) {
-    return !app().preferences.TrackExternalChanges ||
-           app().user.ask(text::format("%s has been modified outside of VEXA.\n"
-                                       "Save it all the same? The other changes will be lost.",
-                                       path::fileNameOf(path)));
+    if (!app().preferences.TrackExternalChanges) return true;
+    TypeAhead keys; // of somebody who saves in the middle of a line
+    const bool mayReplace = app().user.ask(text::format("%s has been modified outside of VEXA.\n"
+                                                        "Save it all the same? The other changes will be lost.",
+                                                        path::fileNameOf(path)));
+    keys.giveBack();
+    return mayReplace;
 }
 
 void checkOutsideChanges() {

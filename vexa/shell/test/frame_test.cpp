@@ -180,6 +180,7 @@ TEST_F(Frame, AReloadTakesOnlyThoseChangesThatTheUserGivesUp) {
 }
 
 TEST_F(Frame, SavingAsksBeforeItReplacesWhatAnotherProgramHasWritten) {
+    comeBack(); // or the window asks first
     change(2, "mine");
     changeAllOutside("theirs", 10);
     ide.user.answers = {false};

@@ -63,7 +63,13 @@ TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
         isTyped = true;
     });
     keys.awaitPause([&] { return isTyped; });
+
     DialogAnswers dialogs;
+    dialogs.expect("VEXA", "Uploaded.", "OK");
+    QTimer::singleShot(0, &text, [] { userAtTheWindows().tell("Uploaded."); });
+    keys.awaitPause();
+    EXPECT_TRUE(dialogs.areGiven());
+
     dialogs.expect("VEXA", [&](QWidget& dialog) {
         type(dialog, "color ");
         EXPECT_TRUE(dialog.isVisible());

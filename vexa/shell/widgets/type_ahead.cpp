@@ -13,7 +13,7 @@ static bool isForTheText(const QKeyEvent& key) {
            !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
 }
 
-TypeAhead::TypeAhead() : writer_(QApplication::focusWidget()) {
+TypeAhead::TypeAhead() : writer_(QApplication::focusWidget()), dialogBefore_(QApplication::activeModalWidget()) {
     sinceLastKey_.start();
     qApp->installEventFilter(this);
 }
@@ -24,6 +24,7 @@ void TypeAhead::awaitPause(const std::function<bool()>& isSettled) {
     waking.start(20);
     while (!isSettled() && sinceLastKey_.elapsed() < pauseOfTyping)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    sinceLastKey_.start(); // nobody has seen the question yet
 }
 
 void TypeAhead::giveBack() {
@@ -32,23 +33,25 @@ void TypeAhead::giveBack() {
     keys_.clear();
 }
 
+// Another dialog that opens meanwhile gets its keys and clicks.
 bool TypeAhead::eventFilter(QObject* watched, QEvent* event) {
+    const QWidget* dialog = QApplication::activeModalWidget();
+    const bool isBlocking = isAwaiting_ && dialog == dialogBefore_;
     switch (event->type()) {
     case QEvent::KeyPress: {
-        if (!isAwaiting_ && !watched->isWindowType()) return false; // a window's key, on its way to the widget
+        if (!isBlocking && !watched->isWindowType()) return false; // a window's key, on its way to the widget
         const auto& key = *static_cast<QKeyEvent*>(event);
-        const bool isKept = isForTheText(key) && (isAwaiting_ || QApplication::activeModalWidget()) &&
-                            sinceLastKey_.restart() < pauseOfTyping;
+        const bool isKept = isForTheText(key) && (isBlocking || dialog) && sinceLastKey_.restart() < pauseOfTyping;
         if (isKept) keys_.push_back({writer_.get(), std::unique_ptr<QEvent>(key.clone())});
-        return isKept || isAwaiting_;
+        return isKept || isBlocking;
     }
     case QEvent::Shortcut:
-        if (isAwaiting_) keys_.push_back({watched, std::unique_ptr<QEvent>(event->clone())});
-        return isAwaiting_;
+        if (isBlocking) keys_.push_back({watched, std::unique_ptr<QEvent>(event->clone())});
+        return isBlocking;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::Wheel:
-    case QEvent::Close: return isAwaiting_;
+    case QEvent::Close: return isBlocking;
     default: return false;
     }
 }

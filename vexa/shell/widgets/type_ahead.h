@@ -20,7 +20,7 @@ class TypeAhead : public QObject {
 public:
     TypeAhead();
     // Ends at once when there is nothing to ask any more. The mouse does nothing meanwhile.
-    void awaitPause(const std::function<bool()>& isSettled);
+    void awaitPause(const std::function<bool()>& isSettled = [] { return false; });
     void giveBack(); // to the widget that had the focus; keys of commands to these
 
 private:
@@ -31,7 +31,7 @@ private:
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
-    const QPointer<QWidget> writer_;
+    const QPointer<QWidget> writer_, dialogBefore_;
     std::vector<Kept> keys_;
     QElapsedTimer sinceLastKey_;
     bool isAwaiting_ = false;
