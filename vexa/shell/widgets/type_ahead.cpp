@@ -39,7 +39,7 @@ bool TypeAhead::eventFilter(QObject* watched, QEvent* event) {
     const bool isBlocking = isAwaiting_ && dialog == dialogBefore_;
     switch (event->type()) {
     case QEvent::KeyPress: {
-        if (!isBlocking && !watched->isWindowType()) return false; // a window's key, on its way to the widget
+        if (!watched->isWindowType()) return false; // on its way to the widget, or back from a page
         const auto& key = *static_cast<QKeyEvent*>(event);
         const bool isKept = isForTheText(key) && (isBlocking || dialog) && sinceLastKey_.restart() < pauseOfTyping;
         if (isKept) keys_.push_back({writer_.get(), std::unique_ptr<QEvent>(key.clone())});
