@@ -125,7 +125,6 @@ bool CVEXAApp::CanEditDocument(IPlixItem* item) {
     if (!locked && atRest) return true;
     if (locked && !atRest) return false;
     TypeAhead keys;
-    keys.awaitPause([&] { return !locked && isAtRest(session.state()); }); // most builds have ended by then
     if (locked) {
         if (!user.ask("This file is currently locked. Would you like to unlock it?")) return false;
         projects->SetItemLock(*item, false);

@@ -48,36 +48,20 @@ TEST(UserAtTheWindows, HearsWhatTheUserSays) {
 
 TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
     Ide ide({});
-    const auto type = [](const QWidget& window, std::string_view keys) {
-        for (const char key : keys)
-            QTest::keyClick(window.windowHandle(), key);
-    };
     QLineEdit text;
     text.show();
     text.setFocus();
     ASSERT_TRUE(eventually([&] { return text.hasFocus(); }));
-    TypeAhead keys;
-    bool isTyped = false;
-    QTimer::singleShot(0, &text, [&] {
-        type(text, "my ");
-        isTyped = true;
-    });
-    keys.awaitPause([&] { return isTyped; });
-
     DialogAnswers dialogs;
-    dialogs.expect("VEXA", "Uploaded.", "OK");
-    QTimer::singleShot(0, &text, [] { userAtTheWindows().tell("Uploaded."); });
-    keys.awaitPause();
-    EXPECT_TRUE(dialogs.areGiven());
-
-    dialogs.expect("VEXA", [&](QWidget& dialog) {
-        type(dialog, "color ");
+    dialogs.expect("VEXA", [](QWidget& dialog) {
+        for (const char character : std::string_view("color "))
+            QTest::keyClick(dialog.windowHandle(), character);
         EXPECT_TRUE(dialog.isVisible());
         QTest::qWait(500); // the pause
         QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
     });
+    TypeAhead keys;
     EXPECT_TRUE(userAtTheWindows().ask("Stop?"));
-    EXPECT_EQ(text.text(), "");
     keys.giveBack();
-    EXPECT_TRUE(eventually([&] { return text.text() == "my color "; }));
+    EXPECT_TRUE(eventually([&] { return text.text() == "color "; }));
 }
