@@ -59,6 +59,8 @@ public:
         std::string found;
         for (int attempt = 0; attempt < 100 && found.empty(); ++attempt)
             found = ask("_?", 200);
+        // Nothing reaches this one that a slow device still answers to the earlier questions.
+        socket_ = network::UdpSocket({network::loopbackAddress, 0});
         address = found.empty() ? "" : "_" + found.substr(0, found.find(']') + 1);
     }
     void kill() {
