@@ -123,7 +123,9 @@ QJSValue Engine::evaluate(const QString& program, const QString& fileName) {
     if (trace.isEmpty() && !isUnparsable && !isStopped) return result;
 
     ScriptError error = errorOf(result);
-    if (const int line = isUnparsable ? result.property("lineNumber").toInt() : lineIn(trace)) error.line = line - 1;
+    // Where the engine was interrupted it has no line, and newer ones give any number.
+    const int line = isUnparsable ? result.property("lineNumber").toInt() : wasStopped_ ? 0 : lineIn(trace);
+    if (line) error.line = line - 1;
     throw error;
 }
 

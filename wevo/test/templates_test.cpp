@@ -84,9 +84,10 @@ TEST_F(Templates, ErrorsNameTheirFileAndLine) {
 }
 
 TEST_F(Templates, EndlessScriptsFailAndTheNextRunWorks) {
-    const auto limit = shortTimeLimit();
-    for (const char* html : {"<?for(;;);?>", "<?for(;;) try { Write([1]) } catch (e) {}?>"})
-        EXPECT_THAT(process(html), testing::EndsWith("Error: The script has run for too long")) << html;
+    for (const char* html : {"<?for(;;);?>", "<?for(;;) try { Write([1]) } catch (e) {}?>"}) {
+        const auto limit = shortTimeLimit();
+        EXPECT_EQ(process(html), "a.htm(-1) Error: The script has run for too long") << html;
+    }
     EXPECT_THAT(process("<?function f(){f()} f()?>"), testing::HasSubstr("RangeError"));
     EXPECT_EQ(process("<?%1?>"), "1");
 }
