@@ -8,6 +8,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,12 +22,14 @@ public:
 
 private:
     ExitCode compileAll();
-    bool recordCommands();
-    bool saveRecord();
     std::optional<bool> isIncluded(const ProjectItem& item);
+    bool isCurrent(const ProjectItem& source);
     bool compile(const ProjectItem& source, CJobQueue& jobs);
+    ExitCode finish(CJobQueue& jobs);
+    bool saveRecord();
     void warnOfNamesakes() const;
-    std::string imageParts(std::string_view libraries) const;
+    std::string imageParts(std::string_view libraries);
+    std::string imageDates() const;
     ExitCode link();
 
     const BuildOptions& options_;
@@ -37,8 +40,10 @@ private:
     bool linkNeeded_;
 
     std::map<std::string, int> conditionValues_;
-    std::vector<std::string> objects_;
-    std::vector<std::string> linkInputs_;        // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
-    std::vector<std::string> pages_, resources_; // their file names
-    std::vector<std::string> embedded_;          // the full paths of both
+    std::vector<const ProjectItem*> sources_;
+    std::set<const ProjectItem*> compiled_; // by this build
+    std::vector<std::string> objects_;      // of all sources
+    std::vector<std::string> linkInputs_;   // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
+    std::vector<std::string> resources_;    // their full paths
+    std::vector<std::string> embedded_;     // the same, and those of pages
 };

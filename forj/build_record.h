@@ -14,8 +14,8 @@ public:
     std::string making(const std::string& file) const;
     bool matches(const std::string& file, std::string_view making) const;
     void set(const std::string& file, std::string_view making) { entries_[file] = making; }
-    void forget(const std::string& file) { entries_.erase(file); }
-    void save() const; // throws a SystemError
+    bool forget(const std::string& file) { return entries_.erase(file) > 0; } // whether there was an entry
+    void save() const;                                                        // throws a SystemError
 
 private:
     std::string path_;

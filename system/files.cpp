@@ -68,9 +68,22 @@ bool isLink(const std::string& path) {
     return lstat(path.c_str(), &result) == 0 && S_ISLNK(result.st_mode);
 }
 
+int openResolved(const std::string& real, int flags) {
+    const bool isOnlyRead = (flags & O_ACCMODE) == O_RDONLY;
+    const int descriptor = open(real.c_str(), flags | O_CLOEXEC | (isOnlyRead ? O_NONBLOCK | O_NOCTTY : 0), 0666);
+    if (descriptor < 0) fail(real);
+    struct stat information;
+    if (isOnlyRead && fstat(descriptor, &information) == 0 && !S_ISREG(information.st_mode) &&
+        !S_ISDIR(information.st_mode)) {
+        close(descriptor);
+        fail(real, EACCES);
+    }
+    return descriptor;
+}
+
 class Descriptor {
 public:
-    Descriptor(const std::string& path, int flags) : value_(openDescriptor(path, flags)) {}
+    Descriptor(const std::string& path, int flags) : value_(openResolved(path, flags)) {}
     ~Descriptor() { close(value_); }
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
@@ -224,10 +237,16 @@ uint64_t size(std::string_view path) {
     return uint64_t(found->st_size);
 }
 
-std::optional<int64_t> lastWriteTime(std::string_view path) {
+std::optional<Times> times(std::string_view path) {
     const auto found = statusInAnyCase(path);
     if (!found) return {};
-    return int64_t(found->st_mtim.tv_sec) * 1'000'000'000 + found->st_mtim.tv_nsec;
+    const auto nanoseconds = [](const timespec& time) { return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec; };
+    return Times{nanoseconds(found->st_mtim), nanoseconds(found->st_ctim)};
+}
+
+std::optional<int64_t> lastWriteTime(std::string_view path) {
+    const auto found = times(path);
+    return found ? std::optional(found->written) : std::nullopt;
 }
 
 std::vector<uint8_t> read(std::string_view path) { return readAll<std::vector<uint8_t>>(path); }
@@ -327,7 +346,7 @@ std::vector<std::string> list(std::string_view folder, std::string_view pattern)
     return names;
 }
 
-Input::Input(std::string_view path) : path_(resolve(path)), descriptor_(openDescriptor(path_, O_RDONLY)) {}
+Input::Input(std::string_view path) : path_(resolve(path)), descriptor_(openResolved(path_, O_RDONLY)) {}
 
 Input::~Input() { close(descriptor_); }
 
@@ -349,19 +368,7 @@ size_t Input::read(uint64_t offset, std::span<uint8_t> bytes) const {
     return size;
 }
 
-int openDescriptor(std::string_view path, int flags) {
-    const std::string real = resolve(path);
-    const bool isOnlyRead = (flags & O_ACCMODE) == O_RDONLY;
-    const int descriptor = open(real.c_str(), flags | O_CLOEXEC | (isOnlyRead ? O_NONBLOCK | O_NOCTTY : 0), 0666);
-    if (descriptor < 0) fail(real);
-    struct stat information;
-    if (isOnlyRead && fstat(descriptor, &information) == 0 && !S_ISREG(information.st_mode) &&
-        !S_ISDIR(information.st_mode)) {
-        close(descriptor);
-        fail(real, EACCES);
-    }
-    return descriptor;
-}
+int openDescriptor(std::string_view path, int flags) { return openResolved(resolve(path), flags); }
 
 std::string currentFolder() {
     std::error_code error;

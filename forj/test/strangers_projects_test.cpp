@@ -40,7 +40,7 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         {"", "Include \"/dev/zero\"\n", {}, "unable to read file '/dev/zero'"},
         {"", "Include \"h.kbh\"\n", {{"h.kbh", "/dev/zero"}}, "h.kbh'"},
         {"[file2]\npath=z.kbs\ntype=basic\n", plain, {{"z.kbs", "/dev/zero"}}, "z.kbs'"},
-        {"[file2]\npath=z.kc\ntype=c\n", plain, {{"z.kc", "/dev/zero"}}, "Compiling z.kc...\nAccess is denied.\n"},
+        {"[file2]\npath=z.kc\ntype=c\n", plain, {{"z.kc", "/dev/zero"}}, "z.kc(0) : error C0005: Access is denied.\n"},
         {"[file2]\npath=c.kc\ntype=c\n", plain, {{"h.kh", "/dev/zero"}}, "c.kc(1) : error C0005: Access is denied."},
         {"[file2]\npath=z.bmp\ntype=graphics\n", plain, {{"z.bmp", "/dev/zero"}}, "z.bmp'"},
         {"[file2]\npath=pipe.kbs\ntype=basic\n", plain, {}, "pipe.kbs'"},
