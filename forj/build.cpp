@@ -3,7 +3,9 @@
 #include "forj/children.h"
 #include "forj/libraries.h"
 #include "forj/output.h"
+#include "forj/own_files.h"
 
+#include "common/tools/files.h"
 #include "system/errors.h"
 #include "system/files.h"
 #include "system/host.h"
@@ -14,6 +16,7 @@
 
 namespace {
 
+constexpr const char* buildRecord = "/build.txt";   // in the folder for temporary files
 constexpr const char* librariesEntry = "libraries"; // beside the entries of files
 
 // The time of files goes on in steps. An image written in the same one as its newest object would look outdated.
@@ -27,7 +30,7 @@ void waitForNextFileTime(int64_t newest) {
 
 Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), commands_(options, project, platform),
-      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + "/build.txt"),
+      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + buildRecord),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
                   !files::lastWriteTime(project.database)) {}
 
@@ -42,8 +45,17 @@ ExitCode Build::run() {
     return exitDone;
 }
 
+bool Build::ownsTemporaryFiles() const {
+    std::vector<std::string> files{project_.temporaryFolder + buildRecord, project_.database};
+    for (const ProjectItem& item : project_.items)
+        if (item.isSource()) files.push_back(item.object);
+    const auto foreign = findForeignFile(project_, files);
+    if (foreign) print("unable to write '%s': it was not made by a build\n", *foreign);
+    return !foreign;
+}
+
 ExitCode Build::compileAll() {
-    if (!recordCommands()) {
+    if (!ownsTemporaryFiles() || !recordCommands()) {
         print("Compilation failed.\n");
         return exitNotCompiled;
     }
@@ -142,13 +154,13 @@ void Build::warnOfNamesakes() const {
     }
 }
 
-ExitCode refuseOutput(const Project& project) {
-    print("unable to write '%s': it belongs to the project\n", project.output);
+ExitCode refuseOutput(const Project& project, std::string_view reason) {
+    print("unable to write '%s'%s\n", project.output, reason);
     return exitNotLinked;
 }
 
 ExitCode Build::link() {
-    if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_);
+    if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_, isPartOfProject);
     print("Linking...\n");
     warnOfNamesakes();
     for (const std::string& object : objects_)
@@ -160,6 +172,8 @@ ExitCode Build::link() {
     if (!saveRecord()) return exitNotLinked;
     const std::string libraries = librariesOf(objects_), parts = imageParts(libraries);
     Command command = commands_.link(linkInputs_);
+    // All folders are there now that a link may lead through.
+    if (!isImagePlace(project_.output, project_.folder)) return refuseOutput(project_);
     int status = RunProcess(command);
     if (status == 0) {
         record_.set(librariesEntry, libraries);
