@@ -3,20 +3,23 @@
 #include "forj/children.h"
 #include "forj/libraries.h"
 #include "forj/output.h"
+#include "forj/own_files.h"
 
+#include "common/tools/files.h"
 #include "system/errors.h"
 #include "system/files.h"
 #include "system/path.h"
 
 namespace {
 
+constexpr const char* buildRecord = "/build.txt";   // in the folder for temporary files
 constexpr const char* librariesEntry = "libraries"; // beside the entries of files
 
 }
 
 Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), commands_(options, project, platform),
-      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + "/build.txt"),
+      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + buildRecord),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
                   !files::lastWriteTime(project.database)) {}
 
@@ -29,7 +32,20 @@ ExitCode Build::run() {
     return exitDone;
 }
 
+bool Build::ownsTemporaryFiles() const {
+    std::vector<std::string> files{project_.temporaryFolder + buildRecord, project_.database};
+    for (const ProjectItem& item : project_.items)
+        if (item.isSource()) files.push_back(item.object);
+    const auto foreign = findForeignFile(project_, files);
+    if (foreign) print("unable to write '%s': it was not made by a build\n", *foreign);
+    return !foreign;
+}
+
 ExitCode Build::compileAll() {
+    if (!ownsTemporaryFiles()) {
+        print("Compilation failed.\n");
+        return exitNotCompiled;
+    }
     CJobQueue jobs(size_t(options_.jobCount), options_.verbose);
     for (const ProjectItem& item : project_.items) {
         if (item.isHeader()) continue;
@@ -137,13 +153,13 @@ void Build::warnOfNamesakes() const {
     }
 }
 
-ExitCode refuseOutput(const Project& project) {
-    print("unable to write '%s': it belongs to the project\n", project.output);
+ExitCode refuseOutput(const Project& project, std::string_view reason) {
+    print("unable to write '%s'%s\n", project.output, reason);
     return exitNotLinked;
 }
 
 ExitCode Build::link() {
-    if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_);
+    if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_, isPartOfProject);
     LookAtObjects look = lookAt(objects_);
     // By a power failure, say. What the compilers have just made is the linker's to judge.
     std::erase_if(look.damaged, [&](size_t index) { return compiled_.contains(sources_[index]); });
@@ -161,6 +177,8 @@ ExitCode Build::link() {
     if (record_.forget(project_.output) && !saveRecord()) return exitNotLinked;
     const std::string parts = imageParts(look.libraries);
     Command command = commands_.link(linkInputs_);
+    // All folders are there now that a link may lead through.
+    if (!isImagePlace(project_.output, project_.folder)) return refuseOutput(project_);
     int status = RunProcess(command);
     if (status == 0) {
         record_.set(librariesEntry, look.libraries);

@@ -12,8 +12,9 @@
 #include <string>
 #include <vector>
 
-// For an image that would take the place of a file that the project is made of.
-ExitCode refuseOutput(const Project& project);
+// For an image that would take the place of another file.
+ExitCode refuseOutput(const Project& project, std::string_view reason = {});
+constexpr std::string_view isPartOfProject = ": it belongs to the project";
 
 class Build {
 public:
@@ -21,6 +22,7 @@ public:
     ExitCode run();
 
 private:
+    bool ownsTemporaryFiles() const;
     ExitCode compileAll();
     std::optional<bool> isIncluded(const ProjectItem& item);
     bool isCurrent(const ProjectItem& source);

@@ -1,5 +1,6 @@
 #pragma once
-// How the files of the last build were made, kept from one build to the next. A line for each file:
+// How the files of the last build were made, kept from one build to the next. Behind a first line that marks it,
+// a line for each file:
 //   tmp/main.kbs.obj<tab>what it was made with
 
 #include <map>
@@ -9,6 +10,7 @@
 class BuildRecord {
 public:
     explicit BuildRecord(std::string path);
+    static bool isRecord(std::string_view firstBytes); // of a file
 
     // A file without an entry was made in an unknown way.
     std::string making(const std::string& file) const;
