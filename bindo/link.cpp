@@ -13,7 +13,7 @@ namespace {
 
 using text::print;
 
-Ref<IMofaFile> newFile() { return com::create<IMofaFile>(u"mofa.mofafile"); }
+Ref<IMofaFile> newFile() { return com::create<IMofaFile>(CLSID_MofaFile); }
 
 void refuseOutput(const std::string& path, const char* reason) {
     throw com::ComError(E_INVALIDARG, text::formatWide("unable to write '%s': %s", path, reason));

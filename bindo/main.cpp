@@ -1,6 +1,7 @@
 #include "bindo/link.h"
 
 #include "common/tools/command_line.h"
+#include "common/tools/memory.h"
 #include "system/com.h"
 #include "system/text.h"
 
@@ -43,6 +44,7 @@ LinkOptions readOptions(CCommandLine& line) {
 }
 
 int main(int count, char** arguments) {
+    growInLargePieces();
     CCommandLine line;
     line.Parse(count, arguments, "ablnoprt");
     if (!line.has(0) && !line.has('b')) {

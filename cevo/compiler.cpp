@@ -59,7 +59,10 @@ void CCompiler::FetchManagers() {
 
 bool CCompiler::CompileFile(std::string_view path, bool isHtml) {
     orx::io::MappedFile file;
-    if (!file.Open(path)) return false;
+    if (!file.Open(path)) {
+        kpp::SetNestedParseError({path, -1}); // of no line
+        return false;
+    }
     check(module_->put_FilePath(Bstr(path)));
     return CompileSource(path, file.GetView(), isHtml);
 }

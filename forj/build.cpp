@@ -3,47 +3,46 @@
 #include "forj/children.h"
 #include "forj/libraries.h"
 #include "forj/output.h"
+#include "forj/own_files.h"
 
+#include "common/tools/files.h"
 #include "system/errors.h"
 #include "system/files.h"
-#include "system/host.h"
 #include "system/path.h"
-
-#include <chrono>
-#include <thread>
 
 namespace {
 
+constexpr const char* buildRecord = "/build.txt";   // in the folder for temporary files
 constexpr const char* librariesEntry = "libraries"; // beside the entries of files
-
-// The time of files goes on in steps. An image written in the same one as its newest object would look outdated.
-void waitForNextFileTime(int64_t newest) {
-    constexpr int64_t step = 10'000'000;
-    int64_t passed = Host::current().time() - newest;
-    if (passed >= 0 && passed < step) std::this_thread::sleep_for(std::chrono::nanoseconds(step - passed));
-}
 
 }
 
 Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), commands_(options, project, platform),
-      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + "/build.txt"),
+      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + buildRecord),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
                   !files::lastWriteTime(project.database)) {}
 
 ExitCode Build::run() {
     if (ExitCode failure = compileAll()) return failure;
-    std::vector<std::string> names = pages_;
-    names.insert(names.end(), resources_.begin(), resources_.end());
-    linkNeeded_ = linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry))) ||
-                  !upToDate_.isImageCurrent(text::join(names, ";"));
+    linkNeeded_ =
+        linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry)) + imageDates());
     if (linkNeeded_) return options_.onlyAsks ? exitWorkToDo : link();
     print("No relevant changes found.\n");
     return exitDone;
 }
 
+bool Build::ownsTemporaryFiles() const {
+    std::vector<std::string> files{project_.temporaryFolder + buildRecord, project_.database};
+    for (const ProjectItem& item : project_.items)
+        if (item.isSource()) files.push_back(item.object);
+    const auto foreign = findForeignFile(project_, files);
+    if (foreign) print("unable to write '%s': it was not made by a build\n", *foreign);
+    return !foreign;
+}
+
 ExitCode Build::compileAll() {
-    if (!recordCommands()) {
+    if (!ownsTemporaryFiles()) {
         print("Compilation failed.\n");
         return exitNotCompiled;
     }
@@ -56,40 +55,54 @@ ExitCode Build::compileAll() {
             if (!*included) continue;
         }
         if (item.isSource()) {
-            if (item.isPage()) {
-                pages_.push_back(item.fileName);
-                embedded_.push_back(item.fullPath);
+            if (item.isPage()) embedded_.push_back(item.fullPath);
+            sources_.push_back(&item);
+            objects_.push_back(item.object);
+            linkInputs_.push_back(item.object);
+            if (!options_.rebuildAll && isCurrent(item)) {
+                print("Skipping %s...\n", item.fileName);
+                continue;
             }
-            if (!compile(item, jobs)) break;
+            linkNeeded_ = true;
+            if (options_.onlyAsks || !compile(item, jobs)) break;
         } else {
-            if (!upToDate_.addInput(item.fullPath)) {
+            if (!files::isFile(item.fullPath)) {
                 print("Unable to open '%s'\n", item.fullPath);
                 return exitNoPlatform;
             }
-            resources_.push_back(item.fileName);
+            resources_.push_back(item.fullPath);
             embedded_.push_back(item.fullPath);
             linkInputs_.push_back("-b" + item.fullPath);
         }
     }
-    if (jobs.WaitAll()) return exitDone;
-    print("Compilation failed.\n");
-    return exitNotCompiled;
+    return finish(jobs);
 }
 
-// The record says how an object is made before it is made. So that this is true whatever interrupts the build, no
-// object that was made in another way may stay.
-bool Build::recordCommands() {
+bool Build::isCurrent(const ProjectItem& source) {
+    const std::optional<std::string> inputs = upToDate_.inputs(source);
+    return inputs && record_.matches(source.object, commands_.making(source) + *inputs);
+}
+
+// Whatever interrupts the build, no object stays that the record says something else of.
+bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
+    files::remove(source.object);
+    compiled_.insert(&source);
+    return jobs.AddJob("Compiling " + source.fileName + "...", commands_.compile(source));
+}
+
+ExitCode Build::finish(CJobQueue& jobs) {
+    const bool succeeded = jobs.WaitAll();
+    upToDate_.compilersHaveRun();
     bool changed = false;
-    for (const ProjectItem& item : project_.items) {
-        if (!item.isSource()) continue;
-        std::string making = commands_.making(item);
-        if (record_.matches(item.object, making)) continue;
-        if (options_.onlyAsks) return linkNeeded_ = true;
-        files::remove(item.object);
-        record_.set(item.object, making);
-        changed = true;
-    }
-    return !changed || saveRecord();
+    for (const ProjectItem* source : compiled_)
+        if (const std::optional<std::string> inputs = upToDate_.inputs(*source)) {
+            record_.set(source->object, commands_.making(*source) + *inputs);
+            changed = true;
+        }
+    if (changed) record_.forget(project_.output);
+    if ((!changed || saveRecord()) && succeeded) return exitDone;
+    print("Compilation failed.\n");
+    return exitNotCompiled;
 }
 
 bool Build::saveRecord() {
@@ -116,19 +129,17 @@ std::optional<bool> Build::isIncluded(const ProjectItem& item) {
     return {};
 }
 
-bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
-    objects_.push_back(source.object);
-    linkInputs_.push_back(source.object);
-    if (!options_.rebuildAll && upToDate_.isObjectCurrent(source)) {
-        print("Skipping %s...\n", source.fileName);
-        return true;
-    }
-    linkNeeded_ = true;
-    return !options_.onlyAsks && jobs.AddJob("Compiling " + source.fileName + "...", commands_.compile(source));
+std::string Build::imageParts(std::string_view libraries) {
+    return text::join(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders()) + '\t' +
+           upToDate_.inputs(objects_, resources_);
 }
 
-std::string Build::imageParts(std::string_view libraries) const {
-    return text::join(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders());
+// The image and the database may have been replaced since they were linked.
+std::string Build::imageDates() const {
+    std::string dates;
+    for (const std::string& file : {project_.output, project_.database})
+        dates += '\t' + std::to_string(files::lastWriteTime(file).value_or(0));
+    return dates;
 }
 
 // Folders don't get into the image.
@@ -142,28 +153,36 @@ void Build::warnOfNamesakes() const {
     }
 }
 
-ExitCode refuseOutput(const Project& project) {
-    print("unable to write '%s': it belongs to the project\n", project.output);
+ExitCode refuseOutput(const Project& project, std::string_view reason) {
+    print("unable to write '%s'%s\n", project.output, reason);
     return exitNotLinked;
 }
 
 ExitCode Build::link() {
-    if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_);
+    if (upToDate_.isIncludedBy(objects_, project_.output)) return refuseOutput(project_, isPartOfProject);
+    LookAtObjects look = lookAt(objects_);
+    // By a power failure, say. What the compilers have just made is the linker's to judge.
+    std::erase_if(look.damaged, [&](size_t index) { return compiled_.contains(sources_[index]); });
+    if (!look.damaged.empty()) {
+        CJobQueue jobs(size_t(options_.jobCount), options_.verbose);
+        for (size_t index : look.damaged)
+            if (!compile(*sources_[index], jobs)) break;
+        if (ExitCode failure = finish(jobs)) return failure;
+        look = lookAt(objects_);
+    }
     print("Linking...\n");
     warnOfNamesakes();
-    for (const std::string& object : objects_)
-        upToDate_.addInput(object);
-    waitForNextFileTime(upToDate_.newestInput());
 
     // While the linker works nobody knows what the image is made of.
-    record_.forget(project_.output);
-    if (!saveRecord()) return exitNotLinked;
-    const std::string libraries = librariesOf(objects_), parts = imageParts(libraries);
+    if (record_.forget(project_.output) && !saveRecord()) return exitNotLinked;
+    const std::string parts = imageParts(look.libraries);
     Command command = commands_.link(linkInputs_);
+    // All folders are there now that a link may lead through.
+    if (!isImagePlace(project_.output, project_.folder)) return refuseOutput(project_);
     int status = RunProcess(command);
     if (status == 0) {
-        record_.set(librariesEntry, libraries);
-        record_.set(project_.output, parts);
+        record_.set(librariesEntry, look.libraries);
+        record_.set(project_.output, parts + imageDates());
         saveRecord();
         return exitDone;
     }

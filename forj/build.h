@@ -8,11 +8,13 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
-// For an image that would take the place of a file that the project is made of.
-ExitCode refuseOutput(const Project& project);
+// For an image that would take the place of another file.
+ExitCode refuseOutput(const Project& project, std::string_view reason = {});
+constexpr std::string_view isPartOfProject = ": it belongs to the project";
 
 class Build {
 public:
@@ -20,13 +22,16 @@ public:
     ExitCode run();
 
 private:
+    bool ownsTemporaryFiles() const;
     ExitCode compileAll();
-    bool recordCommands();
-    bool saveRecord();
     std::optional<bool> isIncluded(const ProjectItem& item);
+    bool isCurrent(const ProjectItem& source);
     bool compile(const ProjectItem& source, CJobQueue& jobs);
+    ExitCode finish(CJobQueue& jobs);
+    bool saveRecord();
     void warnOfNamesakes() const;
-    std::string imageParts(std::string_view libraries) const;
+    std::string imageParts(std::string_view libraries);
+    std::string imageDates() const;
     ExitCode link();
 
     const BuildOptions& options_;
@@ -37,8 +42,10 @@ private:
     bool linkNeeded_;
 
     std::map<std::string, int> conditionValues_;
-    std::vector<std::string> objects_;
-    std::vector<std::string> linkInputs_;        // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
-    std::vector<std::string> pages_, resources_; // their file names
-    std::vector<std::string> embedded_;          // the full paths of both
+    std::vector<const ProjectItem*> sources_;
+    std::set<const ProjectItem*> compiled_; // by this build
+    std::vector<std::string> objects_;      // of all sources
+    std::vector<std::string> linkInputs_;   // "tmp/main.kbs.obj", "-b/demo/logo.bmp"
+    std::vector<std::string> resources_;    // their full paths
+    std::vector<std::string> embedded_;     // the same, and those of pages
 };

@@ -3,12 +3,25 @@
 #include "system/files.h"
 #include "system/text.h"
 
+// The first line, which tells the file from another's of the same name.
+static constexpr std::string_view mark = "Made by forj\n";
+
 BuildRecord::BuildRecord(std::string path) : path_(std::move(path)) {
     if (!files::isFile(path_)) return;
     for (const std::string& line : text::split(files::readText(path_), '\n')) {
         size_t tab = line.find('\t');
         if (tab != line.npos) entries_[line.substr(0, tab)] = line.substr(tab + 1);
     }
+}
+
+// Older ones begin with one of these, whose right side was made with sources or resources:
+//   demo.kpc<tab>tmp/main.kbs.obj    libraries<tab>    tmp/main.kbs.obj<tab>
+bool BuildRecord::isRecord(std::string_view firstBytes) {
+    if (firstBytes.starts_with(mark)) return true;
+    const size_t tab = firstBytes.substr(0, firstBytes.find('\n')).find('\t');
+    if (tab == firstBytes.npos) return false;
+    const std::string_view file = firstBytes.substr(0, tab), making = firstBytes.substr(tab + 1);
+    return file == "libraries" || file.starts_with("tmp/") || making.starts_with("tmp/") || making.starts_with("-b/");
 }
 
 std::string BuildRecord::making(const std::string& file) const {
@@ -22,7 +35,7 @@ bool BuildRecord::matches(const std::string& file, std::string_view making) cons
 }
 
 void BuildRecord::save() const {
-    std::string text;
+    std::string text(mark);
     for (const auto& [file, making] : entries_)
         ((text += file) += '\t') += making + '\n';
     files::replace(path_, text, files::Links::replace);

@@ -1,5 +1,6 @@
 #pragma once
-// How the files of the last build were made, kept from one build to the next. A line for each file:
+// How the files of the last build were made, kept from one build to the next. Behind a first line that marks it,
+// a line for each file:
 //   tmp/main.kbs.obj<tab>what it was made with
 
 #include <map>
@@ -9,13 +10,14 @@
 class BuildRecord {
 public:
     explicit BuildRecord(std::string path);
+    static bool isRecord(std::string_view firstBytes); // of a file
 
     // A file without an entry was made in an unknown way.
     std::string making(const std::string& file) const;
     bool matches(const std::string& file, std::string_view making) const;
     void set(const std::string& file, std::string_view making) { entries_[file] = making; }
-    void forget(const std::string& file) { entries_.erase(file); }
-    void save() const; // throws a SystemError
+    bool forget(const std::string& file) { return entries_.erase(file) > 0; } // whether there was an entry
+    void save() const;                                                        // throws a SystemError
 
 private:
     std::string path_;

@@ -8,18 +8,23 @@
 
 #include <set>
 
-std::string librariesOf(const std::vector<std::string>& objects) {
+LookAtObjects lookAt(const std::vector<std::string>& objects) {
+    LookAtObjects found;
     std::set<std::string, text::NameOrder> names;
     auto object = com::create<IMofaFileBase>(u"mofa.mofafilebase");
-    for (const std::string& path : objects) {
-        if (FAILED(object->Load(Bstr(path)))) continue; // the linker says what is wrong with it
+    for (size_t index = 0; index < objects.size(); ++index) {
+        if (FAILED(object->Load(Bstr(objects[index])))) {
+            found.damaged.push_back(index);
+            continue;
+        }
         auto section = com::get(*object, &IMofaFileBase::get_Section, MOFA_SECTION_LIB_NAME_DIR).as<IMofaSection>();
         std::vector<LONG> symbols(size_t(com::get(*section, &IMofaSection::GetSize)) / sizeof(LONG));
         com::check(section->Read(symbols.data(), LONG(symbols.size() * sizeof(LONG))));
         for (LONG symbol : symbols)
             names.insert(com::get(*object, &IMofaFileBase::get_Symbol, symbol));
     }
-    return text::join({names.begin(), names.end()}, "\t");
+    found.libraries = text::join({names.begin(), names.end()}, "\t");
+    return found;
 }
 
 std::string libraryState(std::string_view libraries, const std::vector<std::string>& folders) {

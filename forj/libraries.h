@@ -5,8 +5,11 @@
 #include <string_view>
 #include <vector>
 
-// Their names, separated by tabs.
-std::string librariesOf(const std::vector<std::string>& objects);
+struct LookAtObjects {
+    std::string libraries;       // their names, separated by tabs
+    std::vector<size_t> damaged; // objects that can't be read
+};
+LookAtObjects lookAt(const std::vector<std::string>& objects);
 
 // Where the linker finds them and when they were written: differs as soon as it would link something else.
 std::string libraryState(std::string_view libraries, const std::vector<std::string>& folders);

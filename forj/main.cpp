@@ -55,10 +55,7 @@ bool isOutputNeeded(const Project& project, const BuildOptions& options) {
 
 ExitCode build(const BuildOptions& options) {
     Project project = readProject(options);
-    if (!isImagePlace(project.output, project.folder)) {
-        print("unable to write '%s'\n", project.output);
-        return exitNotLinked;
-    }
+    if (!isImagePlace(project.output, project.folder)) return refuseOutput(project);
     makeFolder(project.temporaryFolder);
     makeFolder(path::folderOf(project.output));
     const auto platform = CPlatformDesc::Load(options.platformsFolder, project.platform);
@@ -70,7 +67,7 @@ ExitCode build(const BuildOptions& options) {
         print("Cannot build empty project\n");
         return exitNoProject;
     }
-    if (isOutputNeeded(project, options)) return refuseOutput(project);
+    if (isOutputNeeded(project, options)) return refuseOutput(project, isPartOfProject);
     return Build(options, project, *platform).run();
 }
 

@@ -1,5 +1,7 @@
 #include "forj/project.h"
 
+#include "common/tools/left_out.h"
+#include "forj/output.h"
 #include "interfaces/plix.h"
 #include "system/path.h"
 #include "system/properties.h"
@@ -41,6 +43,10 @@ Project readProject(const BuildOptions& options) {
     auto file = com::create<IPlixFile>(u"plix.plixfile");
     com::check(file->put_PlatformDirectory(Bstr(options.platformsFolder)));
     com::check(file->Load(Bstr(options.projectFullPath)));
+    for (const std::string& path : filesLeftOut(*file))
+        print("%s(0): warning: '%s' is left out: each file needs a section [file1], [file2] ... of its own, with its "
+              "type\n",
+              options.projectFullPath, path);
     if (!options.libraryVersion.empty()) com::check(file->put_SrcLibVersion(Bstr(options.libraryVersion)));
 
     Project project;

@@ -2,6 +2,7 @@
 
 #include "common/tools/files.h"
 #include "system/files.h"
+#include "system/host.h"
 #include "system/path.h"
 #include "system/properties.h"
 #include "system/text.h"
@@ -10,10 +11,6 @@
 #include <set>
 
 namespace {
-
-bool isOlder(const std::optional<int64_t>& input, const std::optional<int64_t>& output) {
-    return input && output && *input < *output;
-}
 
 // The project's, and those of the source and of each header, where a header may lie beside the one that includes it.
 std::vector<std::string> foldersSearchedFirst(const Project& project, const ProjectItem& source,
@@ -30,36 +27,60 @@ std::vector<std::string> foldersSearchedFirst(const Project& project, const Proj
 
 }
 
+class UpToDate::Summary {
+public:
+    void add(int64_t number) {
+        for (int shift = 0; shift < 64; shift += 8)
+            sum_ = (sum_ ^ uint8_t(number >> shift)) * 0x100000001b3;
+    }
+    std::string text() const { return text::format("%llx", static_cast<unsigned long long>(sum_)); }
+
+private:
+    uint64_t sum_ = 0xcbf29ce484222325;
+};
+
 UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform,
                    const std::vector<std::string>& includeFolders)
     : project_(project), platform_(platform), reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")),
-      platformHeaderTime_(files::lastWriteTime(platform.header)) {
+      start_(Host::current().time()) {
     for (const std::string& folder : includeFolders)
         includeFolders_.push_back(path::full(folder, project.folder) + "/");
 }
 
-bool UpToDate::isObjectCurrent(const ProjectItem& source) {
+std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
     const std::optional<int64_t> time = files::lastWriteTime(source.object);
-    if (!isOlder(files::lastWriteTime(source.fullPath), time) || !isOlder(platformHeaderTime_, time)) return false;
+    if (!time) return {};
     try {
         com::check(reader_->Load(Bstr(source.object)));
-        std::string origin = com::get(*reader_, &IMofaFileInfo::get_SrcFilePath);
-        std::string version = com::get(*reader_, &IMofaFileInfo::get_FirmwareVer);
-        bool debug = com::get(*reader_, &IMofaFileInfo::get_Flags) & MOFA_FLAG_DEBUG;
-        if (!text::sameName(path::slashes(origin), source.fullPath) || debug != project_.debug || version.empty() ||
-            !text::sameName(version, platform_.version))
-            return false;
+        const std::string origin = com::get(*reader_, &IMofaFileInfo::get_SrcFilePath);
+        if (!text::sameName(path::slashes(origin), source.fullPath)) return {};
+
+        Summary summary;
+        summary.add(*time);
         const std::vector<std::string> names = includes();
-        for (const std::string& name : names)
-            if (!isOlder(includeTime(name), time)) return false;
+        std::vector<std::string> files = names;
+        files.insert(files.end(), {source.fullPath, platform_.header});
+        for (const std::string& name : files) {
+            const FileState& file = state(name);
+            if (!file.time || !file.isSure) return {};
+            summary.add(*file.time);
+        }
         const std::vector<std::string> folders = foldersSearchedFirst(project_, source, names);
         for (const std::string& name : names)
-            if (name != platform_.header && isHidden(name, folders, *time)) return false;
+            if (name != platform_.header && !addHiding(name, folders, summary)) return {};
+        return summary.text();
     } catch (const com::ComError&) {
-        return false; // compiling it again mends it
+        return {}; // compiling it again mends it
     }
-    newestInput_ = std::max(newestInput_, *time);
-    return true;
+}
+
+std::string UpToDate::inputs(const std::vector<std::string>& objects, const std::vector<std::string>& resources) {
+    Summary summary;
+    for (const std::string& file : objects)
+        summary.add(files::lastWriteTime(file).value_or(0));
+    for (const std::string& file : resources)
+        summary.add(state(file).time.value_or(0));
+    return summary.text();
 }
 
 bool UpToDate::isIncludedBy(const std::vector<std::string>& objects, const std::string& path) {
@@ -79,14 +100,20 @@ std::vector<std::string> UpToDate::includes() const {
     return names;
 }
 
-std::optional<int64_t> UpToDate::includeTime(const std::string& name) {
-    auto [entry, isNew] = includeTimes_.try_emplace(name);
-    if (isNew) entry->second = files::lastWriteTime(FindFile(name, platform_.folder));
-    return entry->second;
+const UpToDate::FileState& UpToDate::state(const std::string& name) {
+    const auto [entry, isNew] = states_.try_emplace(name);
+    FileState& file = entry->second;
+    if (!isNew) return file;
+    const std::optional<files::Times> times = files::times(FindFile(name, platform_.folder));
+    if (!times) return file;
+    const auto isOfThisBuild = [&](int64_t time) { return time >= start_ && time <= Host::current().time(); };
+    file = {times->written, !compilersHaveRun_ || !(isOfThisBuild(times->written) || isOfThisBuild(times->changed))};
+    return file;
 }
 
-// Whether a header that is newer than the object would now be found in place of the one that the source took.
-bool UpToDate::isHidden(const std::string& include, const std::vector<std::string>& folders, int64_t since) {
+// Adds which files there are that would be found in place of the header that the source took. False when one of them
+// may have come too late for the compiler.
+bool UpToDate::addHiding(const std::string& include, const std::vector<std::string>& folders, Summary& summary) {
     // "/p/ring/limits.kbh" may have been included as "limits.kbh" or, from a header in /p/, as "ring/limits.kbh".
     std::vector<std::string_view> names{path::fileNameOf(include)};
     const auto addSeenFrom = [&](const std::string& folder) {
@@ -94,38 +121,17 @@ bool UpToDate::isHidden(const std::string& include, const std::vector<std::strin
     };
     std::ranges::for_each(folders, addSeenFrom);
     std::ranges::for_each(includeFolders_, addSeenFrom);
-    const auto isNewIn = [&](const std::string& folder) {
-        return std::ranges::any_of(names, [&](std::string_view name) {
-            const std::optional<int64_t> time = includeTime(folder + std::string(name));
-            return time && *time >= since;
+    const auto addThoseIn = [&](const std::string& folder) {
+        return std::ranges::all_of(names, [&](std::string_view name) {
+            const FileState& file = state(folder + std::string(name));
+            summary.add(file.time.has_value());
+            return file.isSure;
         });
     };
-    if (std::ranges::any_of(folders, isNewIn)) return true;
+    if (!std::ranges::all_of(folders, addThoseIn)) return false;
     for (const std::string& folder : includeFolders_) {
-        if (include.starts_with(folder)) return false; // it was found here
-        if (isNewIn(folder)) return true;
+        if (include.starts_with(folder)) break; // it was found here
+        if (!addThoseIn(folder)) return false;
     }
-    return false;
-}
-
-bool UpToDate::addInput(const std::string& path) {
-    const std::optional<int64_t> time = files::isFile(path) ? files::lastWriteTime(path) : std::nullopt;
-    if (time) newestInput_ = std::max(newestInput_, *time);
-    return time.has_value();
-}
-
-bool UpToDate::isImageCurrent(const std::string& resources) {
-    if (!isOlder(newestInput_, files::lastWriteTime(project_.output)) ||
-        !isOlder(newestInput_, files::lastWriteTime(project_.database)))
-        return false;
-    if (FAILED(reader_->Load(Bstr(project_.output)))) return false;
-    bool debug = com::get(*reader_, &IMofaFileInfo::get_Flags) & MOFA_FLAG_DEBUG;
-    if (debug != project_.debug ||
-        !text::sameName(com::get(*reader_, &IMofaFileInfo::get_FirmwareVer), platform_.version) ||
-        !text::sameName(com::get(*reader_, &IMofaFileInfo::get_ResFileList), resources))
-        return false;
-    // The database may be that of another project in the same folder.
-    const std::string build = com::get(*reader_, &IMofaFileInfo::get_BuildId);
-    return SUCCEEDED(reader_->Load(Bstr(project_.database))) &&
-           com::get(*reader_, &IMofaFileInfo::get_BuildId) == build;
+    return true;
 }

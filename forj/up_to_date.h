@@ -1,5 +1,6 @@
 #pragma once
-// Whether the files of the last build still fit their sources.
+// What the files of a build are made of, in short: a text that differs as soon as making them anew would take in
+// anything else. Dates are only compared with those that were seen before, for a file may come with an old one.
 
 #include "common/platforms/description.h"
 #include "forj/project.h"
@@ -14,26 +15,33 @@ public:
     // `includeFolders`: in the order of the search
     UpToDate(const Project& project, const CPlatformDesc& platform, const std::vector<std::string>& includeFolders);
 
-    bool isObjectCurrent(const ProjectItem& source);
-    // False when the file can't be opened.
-    bool addInput(const std::string& path);
-    // `resources`: the names of the files that the image should contain, separated by ";". Asked after all inputs.
-    bool isImageCurrent(const std::string& resources);
+    // Of an object: its source and headers, and the object itself. None when it isn't there, isn't made of this source,
+    // or when that can't be told.
+    std::optional<std::string> inputs(const ProjectItem& source);
+    // A file that is asked for the first time from now on may have changed behind a compiler that had already read it.
+    void compilersHaveRun() { compilersHaveRun_ = true; }
+
+    // Of an image. `resources` are asked for once in a build, before the linker reads them.
+    std::string inputs(const std::vector<std::string>& objects, const std::vector<std::string>& resources);
+
     // Whether the source of one of the objects takes the file in.
     bool isIncludedBy(const std::vector<std::string>& objects, const std::string& path);
 
-    int64_t newestInput() const { return newestInput_; }
-
 private:
+    class Summary;
+    struct FileState {
+        std::optional<int64_t> time;
+        bool isSure = true;
+    };
     std::vector<std::string> includes() const; // of the object that was loaded last
-    std::optional<int64_t> includeTime(const std::string& name);
-    bool isHidden(const std::string& include, const std::vector<std::string>& folders, int64_t since);
+    const FileState& state(const std::string& name);
+    bool addHiding(const std::string& include, const std::vector<std::string>& folders, Summary& summary);
 
     const Project& project_;
     const CPlatformDesc& platform_;
     std::vector<std::string> includeFolders_; // with their last separators
     const Ref<IMofaFileInfo> reader_;
-    const std::optional<int64_t> platformHeaderTime_;
-    std::map<std::string, std::optional<int64_t>> includeTimes_; // by name: most sources share their headers
-    int64_t newestInput_ = 0;
+    std::map<std::string, FileState> states_; // by name: most sources share their headers
+    const int64_t start_;
+    bool compilersHaveRun_ = false;
 };

@@ -1,6 +1,7 @@
 #include "launch/own_copy.h"
 
 #include "common/protocol/messages.h"
+#include "common/tools/files.h"
 #include "common/tools/projects_folder.h"
 #include "interfaces/plix.h"
 #include "system/path.h"
@@ -12,13 +13,15 @@
 namespace {
 
 void copySources(const std::string& from, const std::string& to) {
+    const auto isSource = [](const std::string& name) {
+        return name != "tmp/" && name != "vexa." && !name.ends_with(".kpc") && !name.ends_with(".kprusr");
+    };
     files::makeFolders(to);
-    for (const std::string& name : files::list(from)) {
-        if (name == "tmp/" || name == "vexa." || name.ends_with(".kpc") || name.ends_with(".kprusr")) continue;
-        if (name.ends_with('/'))
-            copySources(from + name, to + name);
+    for (const std::string& entry : ListTree(from, isSource)) {
+        if (entry.ends_with('/'))
+            files::makeFolders(to + entry);
         else
-            files::replace(to + name, files::read(from + name));
+            files::replace(to + entry, files::read(from + entry));
     }
 }
 

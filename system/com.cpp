@@ -37,8 +37,7 @@ HRESULT fail(HRESULT code, std::u16string_view description, const GUID& source) 
     return code;
 }
 
-HRESULT check(HRESULT result) {
-    if (SUCCEEDED(result)) return result;
+void throwFailure(HRESULT result) {
     ErrorObject error;
     takeErrorObject(error);
     throw ComError(result, std::move(error.description), error.source);

@@ -192,8 +192,12 @@ bool takeErrorObject(ErrorObject& error);
 // Fails a method: sets the error object (or empties it when there is no text) and returns the code.
 HRESULT fail(HRESULT code, std::u16string_view description = {}, const GUID& source = {});
 
+[[noreturn]] void throwFailure(HRESULT result);
 // Throws a ComError with the thread's error object when a call has failed; else gives its result back.
-HRESULT check(HRESULT result);
+inline HRESULT check(HRESULT result) {
+    if (FAILED(result)) throwFailure(result);
+    return result;
+}
 
 // The result for the exception being handled, its text left in the error object: ComError and SystemError keep their
 // codes, bad_alloc is E_OUTOFMEMORY, everything else E_FAIL.

@@ -22,6 +22,11 @@ namespace files {
 namespace {
 
 constexpr size_t bufferSize = 1 << 16;
+constexpr int mostLinks = 40;             // in a row, as the system has it
+constexpr int64_t mostToRead = INT32_MAX; // at once: texts and buffers are counted in 32 bits
+
+// The system would take only what stands before the zero, which is another file.
+bool hasZero(std::string_view path) { return path.find('\0') != path.npos; }
 
 std::optional<struct stat> status(const std::string& path) {
     struct stat result;
@@ -30,6 +35,7 @@ std::optional<struct stat> status(const std::string& path) {
 }
 
 std::optional<struct stat> statusInAnyCase(std::string_view path) {
+    if (hasZero(path)) return {};
     const auto found = status(path::slashes(path));
     return found ? found : status(resolve(path));
 }
@@ -68,9 +74,22 @@ bool isLink(const std::string& path) {
     return lstat(path.c_str(), &result) == 0 && S_ISLNK(result.st_mode);
 }
 
+int openResolved(const std::string& real, int flags) {
+    const bool isOnlyRead = (flags & O_ACCMODE) == O_RDONLY;
+    const int descriptor = open(real.c_str(), flags | O_CLOEXEC | (isOnlyRead ? O_NONBLOCK | O_NOCTTY : 0), 0666);
+    if (descriptor < 0) fail(real);
+    struct stat information;
+    if (isOnlyRead && fstat(descriptor, &information) == 0 && !S_ISREG(information.st_mode) &&
+        !S_ISDIR(information.st_mode)) {
+        close(descriptor);
+        fail(real, EACCES);
+    }
+    return descriptor;
+}
+
 class Descriptor {
 public:
-    Descriptor(const std::string& path, int flags) : value_(openDescriptor(path, flags)) {}
+    Descriptor(const std::string& path, int flags) : value_(openResolved(path, flags)) {}
     ~Descriptor() { close(value_); }
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
@@ -96,11 +115,13 @@ template <class Content> Content readAll(std::string_view path) {
     const Descriptor file(real, O_RDONLY);
     struct stat information;
     if (fstat(file, &information) != 0) fail(real);
+    if (information.st_size > mostToRead) fail(real, ENOMEM);
     Content content;
     // More than the size, so that the end shows without another read, and a large file can grow a little in its place.
     content.resize(size_t(information.st_size + information.st_size / 4096) + 1);
     size_t size = 0;
     while (true) {
+        if (size > mostToRead) fail(real, ENOMEM); // some of the system's own files have no end
         if (size == content.size()) content.resize(size + bufferSize);
         const ssize_t got = ::read(file, content.data() + size, content.size() - size);
         if (got < 0 && errno == EINTR) continue;
@@ -114,7 +135,7 @@ template <class Content> Content readAll(std::string_view path) {
 
 // Where a chain of links ends; the file there may still be missing.
 std::string followLinks(std::string path) {
-    for (int links = 0; links < 40; ++links) {
+    for (int links = 0; links < mostLinks; ++links) {
         std::error_code notALink;
         const std::string next = std::filesystem::read_symlink(path, notALink).string();
         if (notALink) return path;
@@ -167,6 +188,7 @@ std::string documentsFolder() {
 }
 
 std::string resolve(std::string_view path) {
+    if (hasZero(path)) throw errors::SystemError(errors::invalidName, path);
     const std::string written = path::slashes(path);
     if (written.empty() || entryExists(written)) return written;
     std::string found;
@@ -188,16 +210,33 @@ std::string resolve(std::string_view path) {
 }
 
 std::string find(std::string_view path) {
+    if (hasZero(path)) return {};
     std::string real = resolve(path);
     return status(real) ? real : std::string();
 }
 
 std::string target(std::string_view path) {
-    std::error_code error;
-    const std::string end = followLinks(path::join(currentFolder(), resolve(path)));
-    const std::string real = std::filesystem::weakly_canonical(end, error).string();
-    if (error) fail(end, error.value());
-    return real;
+    std::string rest = path::join(currentFolder(), resolve(path)), real;
+    for (int links = 0; !rest.empty();) {
+        const size_t end = std::min(rest.find('/'), rest.size());
+        const std::string name = rest.substr(0, end);
+        rest.erase(0, end + 1);
+        if (name.empty() || name == ".") continue;
+        if (name == "..") {
+            real.erase(std::min(real.rfind('/'), real.size()));
+            continue;
+        }
+        std::error_code notALink;
+        const std::string next = std::filesystem::read_symlink(real + '/' + name, notALink).string();
+        if (notALink) {
+            (real += '/') += name;
+            continue;
+        }
+        if (++links > mostLinks) fail(std::string(path), ELOOP);
+        if (next.starts_with('/')) real.clear();
+        rest = next + '/' + rest;
+    }
+    return real.empty() ? "/" : real;
 }
 
 bool exists(std::string_view path) { return statusInAnyCase(path).has_value(); }
@@ -224,10 +263,16 @@ uint64_t size(std::string_view path) {
     return uint64_t(found->st_size);
 }
 
-std::optional<int64_t> lastWriteTime(std::string_view path) {
+std::optional<Times> times(std::string_view path) {
     const auto found = statusInAnyCase(path);
     if (!found) return {};
-    return int64_t(found->st_mtim.tv_sec) * 1'000'000'000 + found->st_mtim.tv_nsec;
+    const auto nanoseconds = [](const timespec& time) { return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec; };
+    return Times{nanoseconds(found->st_mtim), nanoseconds(found->st_ctim)};
+}
+
+std::optional<int64_t> lastWriteTime(std::string_view path) {
+    const auto found = times(path);
+    return found ? std::optional(found->written) : std::nullopt;
 }
 
 std::vector<uint8_t> read(std::string_view path) { return readAll<std::vector<uint8_t>>(path); }
@@ -312,6 +357,7 @@ void makeFolders(std::string_view path) {
 }
 
 std::vector<std::string> list(std::string_view folder, std::string_view pattern) {
+    if (hasZero(folder)) return {};
     const std::string real = path::join(resolve(folder.empty() ? "." : folder), "");
     std::vector<std::string> names;
     std::error_code error;
@@ -327,7 +373,7 @@ std::vector<std::string> list(std::string_view folder, std::string_view pattern)
     return names;
 }
 
-Input::Input(std::string_view path) : path_(resolve(path)), descriptor_(openDescriptor(path_, O_RDONLY)) {}
+Input::Input(std::string_view path) : path_(resolve(path)), descriptor_(openResolved(path_, O_RDONLY)) {}
 
 Input::~Input() { close(descriptor_); }
 
@@ -349,19 +395,7 @@ size_t Input::read(uint64_t offset, std::span<uint8_t> bytes) const {
     return size;
 }
 
-int openDescriptor(std::string_view path, int flags) {
-    const std::string real = resolve(path);
-    const bool isOnlyRead = (flags & O_ACCMODE) == O_RDONLY;
-    const int descriptor = open(real.c_str(), flags | O_CLOEXEC | (isOnlyRead ? O_NONBLOCK | O_NOCTTY : 0), 0666);
-    if (descriptor < 0) fail(real);
-    struct stat information;
-    if (isOnlyRead && fstat(descriptor, &information) == 0 && !S_ISREG(information.st_mode) &&
-        !S_ISDIR(information.st_mode)) {
-        close(descriptor);
-        fail(real, EACCES);
-    }
-    return descriptor;
-}
+int openDescriptor(std::string_view path, int flags) { return openResolved(resolve(path), flags); }
 
 std::string currentFolder() {
     std::error_code error;

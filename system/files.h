@@ -16,7 +16,8 @@ namespace files {
 
 // The path under which the file or folder really exists, or an empty text.
 std::string find(std::string_view path);
-// Where a chain of links ends, with the real names of all its folders; what is missing there keeps its name.
+// Where the path leads through all its links, with the real names of all its folders. What is missing counts as a
+// folder that will be made, for a link may lead through it.
 std::string target(std::string_view path);
 // The path to open or create: what exists, else the last name as written in the folder that exists.
 std::string resolve(std::string_view path);
@@ -26,10 +27,15 @@ bool isFile(std::string_view path);
 bool isFolder(std::string_view path);
 bool isSameFile(std::string_view a, std::string_view b); // whatever their names are; both must exist
 uint64_t size(std::string_view path);
-// Nanoseconds since 1970, or none when the file can't be read.
+// Nanoseconds since 1970. A file that was copied may keep its old date; when it came, or was last renamed or written here,
+// only the other one tells.
+struct Times {
+    int64_t written = 0, changed = 0;
+};
+std::optional<Times> times(std::string_view path); // none when the file can't be read
 std::optional<int64_t> lastWriteTime(std::string_view path);
 
-std::vector<uint8_t> read(std::string_view path);
+std::vector<uint8_t> read(std::string_view path); // fails beyond 2 GB
 std::string readText(std::string_view path);
 
 // A file that the user saves may be a link to another. What a tool writes by itself into a project, which may be a

@@ -92,6 +92,14 @@ int64_t File::number(std::string_view section, std::string_view key, int64_t mis
     return found ? text::leadingNumber(found->value) : missing;
 }
 
+std::vector<File::Entry> File::all(std::string_view key) const {
+    std::vector<Entry> entries;
+    for (const Section& section : sections_)
+        for (const Line& line : section.lines)
+            if (!line.key.empty() && text::sameName(line.key, key)) entries.push_back({section.name, line.value});
+    return entries;
+}
+
 bool File::hasSection(std::string_view name) const { return section(name) != nullptr; }
 
 std::vector<std::string> File::sections() const {

@@ -26,6 +26,11 @@ public:
     std::string text(std::string_view section, std::string_view key, std::string_view missing = {}) const;
     // The leading digits with their sign; `missing` only when there is no such key.
     int64_t number(std::string_view section, std::string_view key, int64_t missing = 0) const;
+    // Of every section and line that has the key, also those that find() passes over behind an equal one.
+    struct Entry {
+        std::string section, value;
+    };
+    std::vector<Entry> all(std::string_view key) const;
     bool hasSection(std::string_view section) const;
     std::vector<std::string> sections() const;
     std::vector<std::string> keys(std::string_view section) const;

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <ifaddrs.h>
 #include <linux/ethtool.h>
 #include <linux/sockios.h>
@@ -116,6 +117,10 @@ UdpSocket::UdpSocket(Address local) : descriptor_(socket(AF_INET, SOCK_DGRAM | S
     if (descriptor_ >= 0) close(descriptor_);
     throw errors::SystemError(error, text::format("UDP port %u", local.port));
 }
+
+UdpSocket::UdpSocket(int keptDescriptor) : descriptor_(keptDescriptor) { fcntl(descriptor_, F_SETFD, FD_CLOEXEC); }
+
+int UdpSocket::keep() const { return dup(descriptor_); }
 
 UdpSocket::~UdpSocket() {
     if (descriptor_ >= 0) close(descriptor_);

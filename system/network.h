@@ -45,13 +45,15 @@ bool finishPackets(const std::string& adapter);
 // A datagram socket that doesn't block and may send to broadcast addresses.
 class UdpSocket {
 public:
-    explicit UdpSocket(Address local); // port 0: any; throws a SystemError
+    explicit UdpSocket(Address local);      // port 0: any; throws a SystemError
+    explicit UdpSocket(int keptDescriptor); // see keep()
     ~UdpSocket();
     UdpSocket(UdpSocket&& other) noexcept;
     UdpSocket& operator=(UdpSocket&& other) noexcept;
 
     int descriptor() const { return descriptor_; } // for a SocketWatch
     Address local() const;
+    int keep() const;         // a descriptor that stays open for the program which takes this one's place
     void makeRoom(int bytes); // for datagrams that wait, as far as the system allows
     bool send(std::span<const uint8_t> datagram, Address to);
     bool wait(int milliseconds) const; // until a datagram has come

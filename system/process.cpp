@@ -23,8 +23,11 @@ namespace {
 
 std::vector<char*> pointersTo(const std::vector<std::string>& arguments) {
     std::vector<char*> pointers;
-    for (const std::string& argument : arguments)
+    for (const std::string& argument : arguments) {
+        // The program would get only what stands before the zero.
+        if (argument.find('\0') != argument.npos) throw errors::SystemError(errors::invalidParameter, argument);
         pointers.push_back(const_cast<char*>(argument.c_str()));
+    }
     pointers.push_back(nullptr);
     return pointers;
 }

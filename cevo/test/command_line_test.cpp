@@ -29,7 +29,7 @@ TEST_F(CommandLine, WhatIsRefused) {
         {{"a.kc", "-d1X"}, "-2 DEFINE(1) : error C1002: expected 'identifier' before 'integer'\n"},
         {{"a.kc", "-pnone.kph"}, "-2 cannot find include file: 'none.kph'\n"},
         {{"a.kc", "-fnone.kh"}, "-2 cannot find include file: 'none.kh'\n"},
-        {{"a.kc", "none.kc"}, "-2 The system cannot find the file specified.\n"},
+        {{"a.kc", "none.kc"}, "-2 none.kc(0) : error C0002: The system cannot find the file specified.\n"},
         {{"a.kc", "-o./a.kc"}, "-2 ./a.kc: error F0183: Cannot create a file when that file already exists.\n"},
     };
     for (const auto& [arguments, outcome] : cases)

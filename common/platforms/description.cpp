@@ -10,9 +10,10 @@
 
 namespace {
 
-// The name comes from a project and must not lead out of the platforms folder.
+// The name comes from a project, and must lead neither out of the platforms folder nor to that folder itself.
 bool isFolderName(std::string_view name) {
-    return name.find("..") == name.npos && std::none_of(name.begin(), name.end(), path::isSeparator);
+    return !name.empty() && name != "." && name.find("..") == name.npos &&
+           std::none_of(name.begin(), name.end(), path::isSeparator);
 }
 
 // "transport1", "transport2", ... up to the first that lacks the key.

@@ -7,8 +7,10 @@
 #include "system/path.h"
 #include "system/text.h"
 
+#include <algorithm>
 #include <array>
 #include <optional>
+#include <stdexcept>
 
 std::string FindFile(std::string_view name, std::string_view directory) {
     std::string found = files::find(name);
@@ -34,6 +36,49 @@ bool isImagePlace(std::string_view path, std::string_view projectFolder) {
     } catch (const errors::SystemError&) {
         return false;
     }
+}
+
+namespace {
+
+class TreeLister {
+public:
+    TreeLister(std::string root, const std::function<bool(const std::string& name)>& isWanted)
+        : root_(std::move(root)), isWanted_(isWanted) {}
+
+    std::vector<std::string> entries;
+
+    void list(const std::string& folder) {
+        constexpr size_t mostEntries = 20'000, deepest = 32;
+        open_.push_back(root_ + folder);
+        for (const std::string& name : files::list(open_.back())) {
+            const std::string entry = folder + name;
+            const bool isFolder = name.ends_with('/');
+            if ((isWanted_ && !isWanted_(name)) || (isFolder && isOpen(root_ + entry))) continue;
+            if (entries.size() == mostEntries || open_.size() == deepest)
+                throw std::runtime_error("There are too many files or folders in " + root_);
+            entries.push_back(entry);
+            if (isFolder) list(entry);
+        }
+        open_.pop_back();
+    }
+
+private:
+    bool isOpen(const std::string& folder) const {
+        return std::ranges::any_of(open_, [&](const std::string& outer) { return files::isSameFile(outer, folder); });
+    }
+
+    const std::string root_;
+    const std::function<bool(const std::string& name)>& isWanted_;
+    std::vector<std::string> open_; // the folders that are being listed
+};
+
+}
+
+std::vector<std::string> ListTree(std::string_view folder,
+                                  const std::function<bool(const std::string& name)>& isWanted) {
+    TreeLister lister(path::join(folder, ""), isWanted);
+    lister.list("");
+    return std::move(lister.entries);
 }
 
 bool ReadWholeFile(std::string_view path, std::string& content) {

@@ -1,10 +1,21 @@
 #include "testing/projects/workshop.h"
 
+#include "interfaces/mofa.h"
 #include "testing/files/full_disk.h"
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <functional>
+
+namespace {
+
+void setDate(const std::string& file, int days) {
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(file, now + std::chrono::hours(24 * days));
+}
+
+}
 
 TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     Workshop workshop;
@@ -19,6 +30,8 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     auto touch = [&](const char* name) {
         return [&workshop, name] { workshop.write(name, files::readText(workshop.path(name))); };
     };
+    // As file managers, archives and version control leave it.
+    auto older = [&](const char* name) { return [&workshop, name] { setDate(workshop.path(name), -1); }; };
     auto remove = [&](const char* name) { return [&workshop, name] { files::remove(workshop.path(name)); }; };
     auto project = [&](std::string settings, std::vector<std::string> items) {
         return [&workshop, settings, items] { workshop.project(settings, items); };
@@ -64,6 +77,30 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
         {"platform version", [&] { workshop.write("plat/P1/p.kp", "[platform]\nversion=1.1\nram=48K\nrom=1M\n"); },
          all},
         {"project name", project("name=New", items), nothing},
+        {"older source", older("demo/a.kbs"), first},
+        {"older header", older("demo/k.kbh"), first},
+        {"older picture", older("demo/logo.bmp"), onlyLink},
+        {"older library", older("plat/P1/lib/more.tdl"), onlyLink},
+        {"older image", older("demo/output.kpc"), onlyLink},
+        {"older object", older("demo/tmp/a.kbs.obj"), first},
+        {"older header that hides one",
+         [&] {
+             workshop.write("old.kbh", "Const size = 6\n");
+             setDate(workshop.path("old.kbh"), -1);
+             std::filesystem::rename(workshop.path("old.kbh"), workshop.path("demo/size.kbh"));
+         },
+         first},
+        {"source from the future", [&] { setDate(workshop.path("demo/a.kbs"), 1); }, first},
+        {"picture from the future", [&] { setDate(workshop.path("demo/logo.bmp"), 1); }, onlyLink},
+        {"damaged object",
+         [&] {
+             const std::string object = workshop.path("demo/tmp/a.kbs.obj");
+             const auto date = std::filesystem::last_write_time(object);
+             std::fstream(object, std::ios::in | std::ios::out).seekp(offsetof(MOFA_HEADER, m_wCheckSum)).put('!');
+             std::filesystem::last_write_time(object, date);
+             files::remove(workshop.path("demo/output.kpc"));
+         },
+         "0\nSkipping a.kbs...\nSkipping b.kbs...\nCompiling a.kbs...\nLinking...\n"},
         {"define", project("defines=-dX=1", items), all},
         {"debug mode", project("debug=on", items), all},
         {"removed resource", project("debug=on", {items[0], items[1], items[3]}), onlyLink},
@@ -75,6 +112,30 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
         EXPECT_EQ(workshop.build({"-q"})[0], change.expected == nothing ? '0' : '1'); // and nothing is made
         EXPECT_EQ(workshop.build({"-j4"}), change.expected);
         EXPECT_TRUE(workshop.build({"-j4", "-w"}).ends_with("No relevant changes found.\n"));
+    }
+}
+
+// The compiler has read the old text.
+TEST(Rebuilding, AFileThatIsSavedDuringABuildIsTakenByTheNext) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/h.kbh", "Const k = 3\n");
+    workshop.write("demo/logo.bmp", "old");
+    workshop.write("demo/a.kbs", "Include \"h.kbh\"\nSub Main()\nEnd Sub\n");
+    workshop.project("", {"path=a.kbs\ntype=basic\n", "path=logo.bmp\ntype=graphics\n"});
+    for (const char* saved : {"h.kbh", "a.kbs", "logo.bmp"}) {
+        SCOPED_TRACE(saved);
+        const std::string nextText = files::readText(workshop.path(std::string("demo/") + saved)) + "\n";
+        workshop.write("next", nextText);
+        for (const char* program : {"bevo", "bindo"})
+            workshop.tool(program, text::format("%s \"$@\" && cp %s %s", programPath(program), workshop.path("next"),
+                                                workshop.path(std::string("demo/") + saved)));
+        workshop.useScripts();
+        EXPECT_TRUE(workshop.build({"-r"}).starts_with("0"));
+        workshop.useRealTools();
+        EXPECT_EQ(workshop.build({"-q"})[0], '1');
+        EXPECT_TRUE(workshop.build().ends_with("Linking...\n"));
+        EXPECT_TRUE(workshop.build().ends_with("No relevant changes found.\n"));
     }
 }
 
@@ -98,6 +159,24 @@ TEST(Rebuilding, ProjectsInOneFolderDontShareTheirDatabase) {
         EXPECT_TRUE(workshop.build().ends_with("Linking...\n")) << output;
         EXPECT_TRUE(workshop.build().ends_with("No relevant changes found.\n")) << output;
     }
+}
+
+TEST(Rebuilding, FilesThatAMergeHasLostAreTold) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("demo/b.kbs", "");
+    const std::string a = "[project]\nplatform=P1\n[file1]\npath=a.kbs\ntype=basic\n";
+    for (const char* merged : {
+             "[file2]\npath=b.kbs\ntype=basic\npath=lost.kbs\ntype=basic\n",
+             "[file2]\npath=b.kbs\ntype=basic\n[file2]\npath=lost.kbs\ntype=basic\n",
+             "[file2]\npath=b.kbs\ntype=basic\n[file4]\npath=lost.kbs\ntype=basic\n",
+         }) {
+        workshop.write("demo/demo.kpr", a + merged);
+        EXPECT_TRUE(workshop.build().starts_with("0\n/w/demo/demo.kpr(0): warning: 'lost.kbs' is left out")) << merged;
+    }
+    workshop.write("demo/demo.kpr", a + "[file2]\npath=b.kbs\ntype=basic\n[file2]\npath=b.kbs\ntype=basic\n");
+    EXPECT_TRUE(workshop.build().starts_with("0\nSkipping")); // both have added the same
 }
 
 TEST(Rebuilding, TwoResourcesOfOneNameAreTold) {

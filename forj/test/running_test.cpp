@@ -31,16 +31,18 @@ TEST(Forj, TellsTheToolsWhatToDo) {
                                     "[file1]\npath=main.kbs\ntype=Basic\n"
                                     "[file2]\npath=logo.bmp\ntype=graphics\n"
                                     "[file4]\npath=more.kbs\ntype=basic\n");
+    const std::string ofItsOwn =
+        "is left out: each file needs a section [file1], [file2] ... of its own, with its type\n";
     EXPECT_EQ(workshop.build(),
-              "0\n"
-              "Compiling main.kbs...\n"
-              "bevo: </w/demo/main.kbs> <-otmp/main.kbs.obj> <-v1.0> <-c24> <-a32> <-b/w/bin> <-ttmp> "
-              "<-i/w/plat/P1/inc> <-i/w/plat/src/1.2> <-i/w/demo> <-p/w/plat/P1/p.kph> "
-              "<-dSRC_LIB_VER=66048> <-z> <-dDEBUG=1> </dPLAT=1> </dNAME=\"a\"> </dX=1>\n"
-              "Linking...\n"
-              "bindo: <-obin/P1-Debug.kpc> <-ptmp/database.pdb> <-l/w/plat/P1/lib> <-l/w/plat//lib> "
-              "<-r49152> <-a1048576> <-t1.0> <-nMy Demo> <-d> <tmp/main.kbs.obj> "
-              "<-b/w/demo/logo.bmp>\n");
+              "0\n/w/demo/demo.kpr(0): warning: 'more.kbs' " + ofItsOwn +
+                  "Compiling main.kbs...\n"
+                  "bevo: </w/demo/main.kbs> <-otmp/main.kbs.obj> <-v1.0> <-c24> <-a32> <-b/w/bin> <-ttmp> "
+                  "<-i/w/plat/P1/inc> <-i/w/plat/src/1.2> <-i/w/demo> <-p/w/plat/P1/p.kph> "
+                  "<-dSRC_LIB_VER=66048> <-z> <-dDEBUG=1> </dPLAT=1> </dNAME=\"a\"> </dX=1>\n"
+                  "Linking...\n"
+                  "bindo: <-obin/P1-Debug.kpc> <-ptmp/database.pdb> <-l/w/plat/P1/lib> <-l/w/plat//lib> "
+                  "<-r49152> <-a1048576> <-t1.0> <-nMy Demo> <-d> <tmp/main.kbs.obj> "
+                  "<-b/w/demo/logo.bmp>\n");
 }
 
 TEST(Forj, ChoosesCompilerAndSwitchesByItemAndOption) {
@@ -63,7 +65,9 @@ TEST(Forj, SaysWhatKeepsAProjectFromBeingBuilt) {
         const char *settings, *item, *expected;
     } cases[] = {
         {"", "path=a.txt\ntype=text\n", "-1\nUnable to open '/w/demo/a.txt'\n"},
-        {"", "path=a.kbs\n", "-3\nCannot build empty project\n"},
+        {"", "path=a.kbs\n",
+         "-3\n/w/demo/demo.kpr(0): warning: 'a.kbs' is left out: each file needs a section [file1], [file2] ... of its "
+         "own, with its type\nCannot build empty project\n"},
         {"", "type=basic\n", "-3\ninvalid item in section [file1]\n"},
         {"[project]\nplatform=None\n", "path=a.kbs\ntype=basic\n",
          "-1\n/w/demo/demo.kpr referes to invalid platform None\n"},

@@ -5,20 +5,28 @@
 
 #include <sys/stat.h>
 
+using namespace std::string_literals;
 using testing::HasSubstr;
 
 namespace {
 
-// A cloned project lies in demo/, beside the user's own note.txt.
+// A cloned project lies in demo/, beside the user's own note.txt and three folders called `own`.
 struct Trick {
-    const char* settings;
+    std::string settings;
     const char* source;
     std::vector<std::pair<const char*, const char*>> links; // in demo/, and where they lead
     const char* message;
 };
 
+constexpr const char* own[] = {"models/a.kbs.obj", "texts/build.txt", "shop/database.pdb"};
+
 std::string neighbours(const Workshop& workshop) {
-    return text::join(files::list(workshop.path("")), " ") + ": " + files::readText(workshop.path("note.txt"));
+    std::string all = files::readText(workshop.path("note.txt"));
+    for (const char* folder : {"", "models", "texts", "shop"})
+        all += " " + text::join(files::list(workshop.path(folder)), " ");
+    for (const char* file : own)
+        all += " " + files::readText(workshop.path(file));
+    return all;
 }
 
 }
@@ -33,6 +41,16 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         {"output=a.kpc\n", plain, {{"a.kpc", "../new.txt"}}, "-5\nunable to write 'a.kpc'\n"},
         {"output=up\\note.txt\n", plain, {{"up", ".."}}, "-5\nunable to write 'up/note.txt'\n"},
         {"output=up\\..\\note.txt\n", plain, {{"up", "../bin"}}, "-5\nunable to write 'up/../note.txt'\n"},
+        // links through folders that the build makes
+        {"output=d\\note.txt\n", plain, {{"d", "tmp/../.."}}, "-5\nunable to write 'd/note.txt'\n"},
+        {"output=d\\new\\app.bin\n", plain, {{"d", "tmp/../.."}}, "-5\nunable to write 'd/new/app.bin'\n"},
+        {"output=n\\..\\d\\note.txt\n", plain, {{"d", ".."}}, "-5\nunable to write 'n/../d/note.txt'\n"},
+        {"output=n\\a.kpc\n", plain, {{"n/a.kpc", "../tmp/../../new.txt"}}, "-5\nunable to write 'n/a.kpc'\n"},
+        {"output=a.kpc\n", plain, {{"a.kpc", "d/note.txt"}, {"d", "tmp/../.."}}, "-5\nunable to write 'a.kpc'\n"},
+        {"output=..\\new.txt\0.kpc\n"s, plain, {}, "-5\nunable to write '../new.txt"},
+        {"", plain, {{"tmp", "../models"}}, "-4\nunable to write 'tmp/a.kbs.obj': it was not made by a build\n"},
+        {"", plain, {{"tmp", "../texts"}}, "-4\nunable to write 'tmp/build.txt': it was not made by a build\n"},
+        {"", plain, {{"tmp", "../shop"}}, "-4\nunable to write 'tmp/database.pdb': it was not made by a build\n"},
         {"", plain, {{"tmp/build.txt", "../../note.txt"}}, "0\n"},
         {"", plain, {{"tmp/build.txt", "../../new.txt"}}, "0\n"},
         {"", plain, {{"tmp/database.pdb", "../../note.txt"}}, "0\n"},
@@ -40,7 +58,7 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         {"", "Include \"/dev/zero\"\n", {}, "unable to read file '/dev/zero'"},
         {"", "Include \"h.kbh\"\n", {{"h.kbh", "/dev/zero"}}, "h.kbh'"},
         {"[file2]\npath=z.kbs\ntype=basic\n", plain, {{"z.kbs", "/dev/zero"}}, "z.kbs'"},
-        {"[file2]\npath=z.kc\ntype=c\n", plain, {{"z.kc", "/dev/zero"}}, "Compiling z.kc...\nAccess is denied.\n"},
+        {"[file2]\npath=z.kc\ntype=c\n", plain, {{"z.kc", "/dev/zero"}}, "z.kc(0) : error C0005: Access is denied.\n"},
         {"[file2]\npath=c.kc\ntype=c\n", plain, {{"h.kh", "/dev/zero"}}, "c.kc(1) : error C0005: Access is denied."},
         {"[file2]\npath=z.bmp\ntype=graphics\n", plain, {{"z.bmp", "/dev/zero"}}, "z.bmp'"},
         {"[file2]\npath=pipe.kbs\ntype=basic\n", plain, {}, "pipe.kbs'"},
@@ -54,12 +72,14 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         workshop.write("note.txt", "my note");
         workshop.write("demo/a.kbs", trick.source);
         workshop.write("demo/c.kc", "#include \"h.kh\"\n");
-        workshop.write("demo/tmp/keep", "");
+        for (const char* file : own)
+            workshop.write(file, "mine");
         workshop.write("demo/demo.kpr",
                        text::format("[project]\nplatform=P1\n%s[file1]\npath=a.kbs\ntype=basic\n", trick.settings));
         mkfifo(workshop.path("demo/pipe.kbs").c_str(), 0600);
         std::string what = trick.settings;
         for (const auto& [name, target] : trick.links) {
+            files::makeFolders(path::folderOf(workshop.path("demo/") + name));
             std::filesystem::create_symlink(target, workshop.path("demo/") + name);
             ((what += name) += " -> ") += target;
         }
@@ -83,4 +103,11 @@ TEST(StrangersProjects, MayHaveTheirImageAndTemporaryFilesElsewhere) {
                               std::filesystem::copy_options::skip_existing);
     }
     EXPECT_TRUE(files::isFile(workshop.path("elsewhere/database.pdb")));
+
+    // Records of earlier versions have no mark, and begin with whatever file comes first.
+    const std::string record = workshop.path("elsewhere/build.txt");
+    const std::string unmarked = text::split(files::readText(record), '\n').at(1) + "\n";
+    EXPECT_THAT(unmarked, testing::StartsWith("../elsewhere/app.kpc\ttmp/a.kbs.obj"));
+    files::replace(record, unmarked);
+    EXPECT_THAT(workshop.build(), HasSubstr("0\n"));
 }

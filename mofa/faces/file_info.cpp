@@ -56,7 +56,7 @@ private:
 
     const std::string& path_;
     std::optional<files::Input> input_;
-    std::vector<uint8_t> start_ = std::vector<uint8_t>(4096); // read at once: many objects are no longer
+    std::vector<uint8_t> start_ = std::vector<uint8_t>(32 << 10); // read at once: most objects are no longer
 };
 
 }

@@ -79,7 +79,9 @@ Computer::~Computer() {
 }
 
 // Without the right to capture packets the device is still there for uploads and debugging.
-void Computer::chooseTransport() {
+void Computer::chooseTransport(int keptSocket) {
+    auto udp = std::make_unique<UdpTransport>(*this);
+    if (keptSocket >= 0) udp->takeOver(keptSocket);
     if (settings.number("UseWinPcap").value_or(0)) {
         auto raw = std::make_unique<RawTransport>(*this, settings.text("WinPcapDevice").value_or(""));
         networkObstacle_ = raw->obstacle();
@@ -88,8 +90,13 @@ void Computer::chooseTransport() {
             return;
         }
     }
-    transport_ = std::make_unique<UdpTransport>(*this);
-    isOutOfReach_ = !transport_->open();
+    isOutOfReach_ = !udp->open();
+    transport_ = std::move(udp);
+}
+
+int Computer::keepSocket() const {
+    const auto* udp = dynamic_cast<const UdpTransport*>(transport_.get());
+    return udp ? udp->keepSocket() : -1;
 }
 
 std::string Computer::serialNumber() {

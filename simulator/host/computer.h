@@ -26,7 +26,9 @@ public:
     void prepareEeprom();
     void prepareFlashDisk();
     void prepareFlash();
-    void chooseTransport();
+    // `keptSocket`: from the power cycle before. Requests have waited there, for one that is lost costs half a second.
+    void chooseTransport(int keptSocket = -1);
+    int keepSocket() const; // -1: there is none
     // Why the device is without the network that the settings ask for; else nothing.
     const std::string& networkObstacle() const { return networkObstacle_; }
     bool isOutOfReach() const { return isOutOfReach_; } // another program has had its port since the start

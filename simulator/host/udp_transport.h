@@ -11,6 +11,8 @@
 class UdpTransport : public Transport {
 public:
     explicit UdpTransport(DeviceHost& log, uint16_t port = protocol::devicePort) : log_(log), port_(port) {}
+    void takeOver(int socket) { socket_.emplace(socket); }
+    int keepSocket() const { return socket_ ? socket_->keep() : -1; }
     uint16_t port() const { return socket_->local().port; }
 
     bool open() override;

@@ -22,6 +22,7 @@ namespace {
 
 constexpr char restartOption[] = "--restart";
 constexpr char rebootOption[] = "--reboot"; // with it: the application has asked for the restart
+constexpr char socketOption[] = "--socket"; // with it: the number of the socket where requests have waited meanwhile
 constexpr char behindOption[] = "--behind"; // with it: the user works in another window, and is not to be disturbed
 
 // The text when the storage can't be prepared; else nothing.
@@ -61,6 +62,7 @@ struct Ending {
     int exitCode = 0;
     std::optional<RestartCause> restart{};
     bool isBehind = false;
+    int socket = -1;
 };
 
 Ending runPowerCycle(QApplication& application, int endings) {
@@ -77,7 +79,8 @@ Ending runPowerCycle(QApplication& application, int endings) {
         showMessage(look::Sign::error, failure);
         return {.exitCode = 1};
     }
-    computer.chooseTransport();
+    const auto socket = application.arguments().indexOf(socketOption);
+    computer.chooseTransport(socket < 0 ? -1 : application.arguments().value(socket + 1).toInt());
     Device device(computer);
     if (application.arguments().contains(rebootOption)) device.lastRestart = RestartCause::application;
     const bool isBehind = application.arguments().contains(behindOption);
@@ -99,6 +102,7 @@ Ending runPowerCycle(QApplication& application, int endings) {
     if (isBehind) window.lower();
     ending.exitCode = application.exec();
     if (window.wasClosed()) ending.restart.reset();
+    if (ending.restart) ending.socket = computer.keepSocket();
     return ending;
 }
 
@@ -106,6 +110,7 @@ void startAgain(const Ending& ending) {
     std::vector<std::string> options{restartOption};
     if (ending.restart == RestartCause::application) options.push_back(rebootOption);
     if (ending.isBehind) options.push_back(behindOption);
+    if (ending.socket >= 0) options.insert(options.end(), {socketOption, std::to_string(ending.socket)});
     process::startAgain(options);
 }
 

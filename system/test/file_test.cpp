@@ -127,6 +127,43 @@ TEST(Files, FailuresNameTheReasonAndLeaveNothingBehind) {
     EXPECT_THAT(files::list(folder / ""), ElementsAre("sub/"));
 }
 
+TEST(Files, ATargetIsWhereAPathWillLead) {
+    const TemporaryFolder folder;
+    files::makeFolders(folder / "a/b");
+    files::replace(folder / "note", "");
+    for (const auto& [link, target] :
+         {std::pair{"up", ".."}, {"later", "made/../.."}, {"file", "later/note"}, {"round", "round"}, {"root", "/"}})
+        ASSERT_EQ(symlink(target, (folder / "a/" + link).c_str()), 0);
+    for (const auto& [path, target] : {std::pair{"a/b", "a/b"},
+                                       {"a/up/note", "note"},
+                                       {"a/later/note", "note"}, // as soon as a/made is there
+                                       {"a/none/../up/x", "x"},
+                                       {"a/file", "note"},
+                                       {"A\\UP\\NOTE", "note"}})
+        EXPECT_EQ(files::target(folder / path), folder / target) << path;
+    EXPECT_EQ(files::target(folder / "a/root/x"), "/x");
+    EXPECT_THROW(files::target(folder / "a/round"), errors::SystemError);
+}
+
+// The system takes only what stands before it.
+TEST(Files, APathWithAZeroNamesNoFile) {
+    const TemporaryFolder folder;
+    files::replace(folder / "note", "mine");
+    const std::string path = folder / std::string("note\0.kpc", 9);
+    EXPECT_FALSE(files::exists(path) || files::lastWriteTime(path) || !files::find(path).empty());
+    EXPECT_THROW(files::readText(path), errors::SystemError);
+    EXPECT_THROW(files::replace(path, "theirs"), errors::SystemError);
+    EXPECT_THROW(files::remove(path), errors::SystemError);
+    EXPECT_EQ(files::readText(folder / "note"), "mine");
+}
+
+TEST(Files, NoneIsReadThatNoMemoryHolds) {
+    const TemporaryFolder folder;
+    files::replace(folder / "large", "");
+    std::filesystem::resize_file(folder / "large", 60'000'000'000);
+    EXPECT_THROW(files::read(folder / "large"), errors::SystemError);
+}
+
 // The writer is killed after ever more time, so that every step of a replacement is hit.
 TEST(Files, AKilledWriterLeavesTheOldOrTheNewFile) {
     const TemporaryFolder folder;

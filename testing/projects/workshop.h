@@ -39,6 +39,7 @@ public:
     }
 
     void useRealTools() { binFolder_ = binFolder(); }
+    void useScripts() { binFolder_ = folder_ / "bin"; }
 
     std::vector<std::string> command(const std::vector<std::string>& options = {}) const {
         std::vector<std::string> arguments{programPath("forj"), path("demo/demo.kpr"), "-b" + binFolder_,

@@ -184,17 +184,11 @@ TEST(CAndBasic, ChangedHeadersCompileTheirReadersAgain) {
          {"main.kbs", "IncludePp \"limits.kh\"\nDim inBasic As Short = LIMIT\n"}});
     EXPECT_EQ(Application(project).value<int16_t>("inC"), 14);
 
-    // File times may be too coarse to tell a change from the build just before it.
-    const auto change = [&](const std::string& header, const char* from, const char* to) {
-        for (const auto& entry : std::filesystem::recursive_directory_iterator(project / ""))
-            last_write_time(entry.path(), entry.last_write_time() - std::chrono::seconds(10));
-        project.change(header, from, to);
-    };
-    change("shared.kbh", "2", "3");
+    project.change("shared.kbh", "2", "3");
     EXPECT_THAT(make(project.file()).output, HasSubstr("Compiling one.kc...\nSkipping other.kc...\n"));
     EXPECT_EQ(Application(project).value<int16_t>("inC"), 21);
 
-    change("limits.kh", "7", "8");
+    project.change("limits.kh", "7", "8");
     Application application(project);
     EXPECT_EQ(application.value<int16_t>("inC"), 24);
     EXPECT_EQ(application.value<int16_t>("inBasic"), 8);

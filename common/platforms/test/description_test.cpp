@@ -64,6 +64,8 @@ TEST_F(PlatformDescription, ReadsImportsFirstAndListsUpToTheirFirstGap) {
 TEST_F(PlatformDescription, NeedsAHeaderAndANameInsideTheFolder) {
     EXPECT_TRUE(load("", "p"));
     EXPECT_FALSE(load("", "../all/P"));
+    for (const char* name : {"", "."}) // a description that lies in the platforms folder itself
+        EXPECT_FALSE(CPlatformDesc::Load(folder / "all/P", name));
     EXPECT_FALSE(load("", folder / "all/P"));
     files::remove(folder / "all/P/p.kph");
     EXPECT_FALSE(CPlatformDesc::Load(folder / "all", "P"));

@@ -37,6 +37,14 @@ TEST(Simulator, SaysWhyItCantStart) {
     EXPECT_NE(result.output.find("/dev/null/.config/kavor: "), std::string::npos) << result.output;
 }
 
+TEST(Simulator, AnswersWhatItWasAskedDuringARestart) {
+    SimulatorProcess simulator;
+    for (int restarts = 0; restarts < 2; ++restarts) {
+        EXPECT_NE(simulator.command("E"), "");
+        EXPECT_EQ(simulator.command("X"), "A<SIMULATOR-3.60.94>/");
+    }
+}
+
 TEST(Simulator, UploadedApplicationIsDebuggedAfterTheRestart) {
     SimulatorProcess simulator;
     TestImage application{.debug = true, .code = {pcode::HALT, pcode::RET}};

@@ -75,12 +75,14 @@ bool isOwnFileOfProject(const std::string& path) {
     return text::sameName(path, project) || text::sameName(path, project + "usr");
 }
 
+// Empty texts are set too: the project file then has the item as it will have it after being read again, and no later
+// change touches its lines.
 Ref<IPlixItem> createItem(const ItemRecord& record) {
     const auto item = com::get(projectFile(), &IPlixFile::CreateItem, Bstr(record.type));
-    if (!record.location.empty()) com::check(item->put_Location(Bstr(record.location)));
+    com::check(item->put_Location(Bstr(record.location)));
     com::check(item->put_RelativePath(Bstr(record.path)));
-    if (!record.format.empty()) com::check(item->put_Format(Bstr(record.format)));
-    if (!record.condition.empty()) com::check(item->put_Condition(Bstr(record.condition)));
+    com::check(item->put_Format(Bstr(record.format)));
+    com::check(item->put_Condition(Bstr(record.condition)));
     com::check(item->put_IsLocked(variantBool(record.isLocked || isLibraryItem(*item))));
     return item;
 }

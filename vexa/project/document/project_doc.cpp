@@ -1,5 +1,6 @@
 #include "vexa/project/document/project_doc.h"
 
+#include "common/tools/left_out.h"
 #include "system/files.h"
 #include "system/properties.h"
 #include "system/text.h"
@@ -32,6 +33,16 @@ void CProjectDoc::OnOpenDocument(const std::string& path, IPlixFile* predecessor
         sourceCount_ += registerSource(*app().browser, *item);
     parseChangedSources();
     app().session.enterEditing();
+}
+
+void CProjectDoc::tellLeftOutFiles() {
+    const std::vector<std::string> paths = filesLeftOut(*file_);
+    if (paths.empty()) return;
+    app().user.tell(text::format(
+        "The project file names files that are left out, as a merge of two versions can bring about:\n\n%s\n\n"
+        "Add them to the project again, or give each a section [file1], [file2] ... of its own in the project file. "
+        "When the project is saved, they are gone from its file.",
+        text::join(paths, "\n")));
 }
 
 void CProjectDoc::load(const std::string& path) {

@@ -24,6 +24,7 @@ public:
     // Of the addresses only the one for the settings' platform and transport is taken. A refusal changes nothing.
     void apply(const ProjectSettings& settings, const std::string& address);
     void tellOfFallback(); // if the transport that was asked for would not work
+    void tellLeftOutFiles();
 
     std::string saveUserFile(); // gives why marks of the user's would be lost
     bool noticeOutsideChange();

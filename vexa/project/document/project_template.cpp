@@ -54,6 +54,7 @@ bool CProjectDocTemplate::replaceProject(const std::string& path, IPlixFile* pre
     });
     app().output->Clear();
     document_->tellOfFallback();
+    document_->tellLeftOutFiles();
     app().documents.FocusActiveView();
     app().attempt(app().projectEvents.ready);
     return true;

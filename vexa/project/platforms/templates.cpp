@@ -1,5 +1,6 @@
 #include "vexa/project/platforms/templates.h"
 
+#include "common/tools/files.h"
 #include "system/files.h"
 #include "system/ini.h"
 #include "system/path.h"
@@ -13,22 +14,11 @@ namespace vexa {
 
 namespace {
 
-constexpr int deepestFolder = 32; // links can make a circle
-
 std::string descriptionIn(const std::string& folder) {
     try {
         return ini::File::load(FindFirstFileInFolder(folder, "*.ini")).text("template", "description");
     } catch (const errors::SystemError&) {
         return {};
-    }
-}
-
-// "main.kbs", "pages/", "pages/index.html"
-void listContent(const std::string& root, const std::string& folder, std::vector<std::string>& entries) {
-    if (std::ranges::count(folder, '/') > deepestFolder) return;
-    for (const std::string& name : files::list(root + folder)) {
-        entries.push_back(folder + name);
-        if (name.ends_with('/')) listContent(root, folder + name, entries);
     }
 }
 
@@ -72,7 +62,7 @@ public:
 
     void write(const std::string& path, const std::string& content) {
         const auto old = files::isFile(path) ? std::optional(files::readText(path)) : std::nullopt;
-        files::replace(path, content);
+        files::replace(path, content, files::Links::replace); // which the replaced project may have
         if (old)
             replaced_[path] = *old;
         else
@@ -118,8 +108,7 @@ bool isProjectName(std::string_view name) {
 
 Creation createProject(const NewProject& project, User& user) {
     const std::string source(path::folderOf(project.source.projectFile));
-    std::vector<std::string> entries;
-    listContent(source, "", entries);
+    std::vector<std::string> entries = ListTree(source);
     std::erase(entries, path::fileNameOf(project.source.projectFile));
     if (!mayReplaceFiles(project, entries, user)) return Creation::declined;
 
