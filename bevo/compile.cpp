@@ -14,7 +14,7 @@
 CBasicCompiler::CBasicCompiler(const CompilerOptions& options)
     : options(options), preprocessor(options.warnings), commandLine{options.input, {}}, position{&commandLine, 0, 0},
       emitter({.code = uint8_t(options.codeBits / 8), .data = uint8_t(options.dataBits / 8)}),
-      code(program, emitter, preprocessor.names(), position) {}
+      code(program, emitter, preprocessor.names(), position, options.warnings) {}
 CBasicCompiler::~CBasicCompiler() = default;
 
 void CBasicCompiler::CompileBasicFile() {

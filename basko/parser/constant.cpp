@@ -29,15 +29,17 @@ TMaybeConstant real(std::optional<double> value) {
 TConstant boolean(bool value) { return {int64_t(value), TConstant::boolean}; }
 bool isTrue(const TConstant& constant) { return ConstantAsInteger(constant.value) != 0; }
 bool isReal(const TConstant& constant) { return std::holds_alternative<float>(constant.value); }
+bool isText(const TConstant& constant) { return std::holds_alternative<std::string>(constant.value); }
 
 // "Not RELEASE And verbose" may be decided by its left side alone.
 TMaybeConstant foldLogical(Operator operation, const TConstant& left, const TMaybeConstant& right) {
     if (isTrue(left) == (operation == Operator::bitOr)) return left;
-    if (!right) return {};
+    if (!right || isText(*right)) return {};
     return boolean(isTrue(*right));
 }
 
 TMaybeConstant foldNumbers(Operator operation, const TConstant& left, const TConstant& right) {
+    if (isText(left) || isText(right)) return {};
     if (isReal(left) || isReal(right))
         return real(foldReals(operation, ConstantAsReal(left.value), ConstantAsReal(right.value)));
     TMaybeConstant result =
@@ -76,6 +78,7 @@ TMaybeConstant constantOf(IKvValue& value) {
 
 TMaybeConstant FoldUnary(Operator operation, TMaybeConstant operand) {
     if (!operand || operation == Operator::plus) return operand;
+    if (isText(*operand)) return {};
     if (operation == Operator::bitNot && operand->meaning != TConstant::plain) return boolean(!isTrue(*operand));
     if (!isReal(*operand)) return integer(foldPrefix(operation, ConstantAsInteger(operand->value)));
     return operation == Operator::minus ? real(-ConstantAsReal(operand->value)) : std::nullopt;

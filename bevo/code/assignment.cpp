@@ -56,12 +56,18 @@ static const char* conversionRoutine(MOFA_DATA_TYPES to, MOFA_DATA_TYPES from) {
 
 static bool isAggregate(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_ARRAY || type == MOFA_TYPE_STRUCT; }
 
+// A flag above the lowest byte would be lost in a boolean.
+static bool isWiderThanTruth(const Operand& number) {
+    return !number.isTruth && number.type && storedAs(*number.type) < MOFA_TYPE_REAL && number.type->size > 1;
+}
+
 // Variables and constants.
 void CodeGenerator::convert(const OperandRef& target, const OperandRef& source) {
     const MOFA_DATA_TYPES to = target->type ? storedAs(*target->type) : MOFA_TYPE_UNKNOWN;
     const MOFA_DATA_TYPES from = source->type ? storedAs(*source->type) : MOFA_TYPE_UNKNOWN;
     const bool fromShort = from == MOFA_TYPE_BOOLEAN || isSmallInteger(from);
 
+    if (to == MOFA_TYPE_BOOLEAN && isWiderThanTruth(*source)) return MaterializeBoolean(target, source);
     if ((to == MOFA_TYPE_BOOLEAN || isSmallInteger(to)) && (fromShort || isLongInteger(from)))
         return CopyThroughRegister(target, source);
     if (isLongInteger(to) && fromShort) return widen(target, source);
@@ -73,12 +79,14 @@ void CodeGenerator::convert(const OperandRef& target, const OperandRef& source) 
     if (from == MOFA_TYPE_BOOLEAN && (to == MOFA_TYPE_STRING || (to == MOFA_TYPE_REAL && isVerdict)))
         return MaterializeBoolean(target, source);
     if (to == MOFA_TYPE_STRING && from == MOFA_TYPE_STRING) return copyString(target, source);
-    if (to == MOFA_TYPE_STRING && isAggregate(from)) return CallIntrinsic("!objtostr", {source, target});
+    if (to == MOFA_TYPE_STRING && isAggregate(from)) {
+        warnWhenCut(source->type->payload);
+        return CallIntrinsic("!objtostr", {source, target});
+    }
     if (isAggregate(to) && from == MOFA_TYPE_STRING) return CallIntrinsic("!strtoobj", {target, source});
     if (isAggregate(to) && haveSameLayout(target->type, source->type))
         return CallIntrinsic("!objcpy", {target, source});
 
-    const auto nameOf = [](const DATA_TYPE* type) { return type ? std::string_view(type->name) : "any"; };
     RaiseError(1009, "type mismatch - unable to copy '%s' into '%s'", nameOf(source->type), nameOf(target->type));
 }
 
@@ -108,10 +116,16 @@ void CodeGenerator::copyString(const OperandRef& target, const OperandRef& sourc
     if (!source->isConstant()) return CallIntrinsic("!strcpy", {target, source});
     std::string characters;
     if (!basic::UnescapeString(source->text, characters)) RaiseError(1006, "invalid escape sequence");
+    warnWhenCut(characters.size());
     characters.resize(std::min<size_t>(characters.size(), STRING_TYPE::maxCapacity));
-    std::vector<uint8_t> bytes(2, uint8_t(characters.size()));
-    bytes.insert(bytes.end(), characters.begin(), characters.end());
-    CallWithAddress("!strload", target, emitter.readOnly.add(bytes).references);
+    characters.insert(0, 2, char(characters.size()));
+    CallWithAddress("!strload", target, emitter.readOnly.add(bytesOf(characters)).references);
+}
+
+void CodeGenerator::warnWhenCut(size_t bytes) const {
+    if (warnings && bytes > STRING_TYPE::maxCapacity && !emitter.isSuppressed())
+        printWarning(position, 1007,
+                     text::format("a string holds only %d of these %d bytes", STRING_TYPE::maxCapacity, bytes));
 }
 
 void CodeGenerator::StoreRegister(const OperandRef& target, const OperandRef& source) {
@@ -123,6 +137,8 @@ void CodeGenerator::StoreRegister(const OperandRef& target, const OperandRef& so
         emitter.EmitByte(XCG);
         freeRegister();
         CallIntrinsicInto(isSigned(source->type->code) ? "!sto32i" : "!sto32", target, {});
+    } else if (to == MOFA_TYPE_BOOLEAN && isWiderThanTruth(*source)) {
+        MaterializeBoolean(target, source);
     } else {
         SpillRegister();
         convert(target, source);
@@ -138,6 +154,7 @@ void CodeGenerator::MaterializeBoolean(const OperandRef& target, const OperandRe
     const auto truth = [&](bool value) {
         return target->type && isString(target->type) ? StringConstant(value ? "True" : "False") : TruthConstant(value);
     };
+    if (condition->isConstant()) return Assign(target, truth(ConstantAsInteger(*condition) != 0));
     ADDRESS& isFalse = FalseLabel(condition);
     Assign(target, truth(true));
     ADDRESS& end = NewCodeAddress("!end_mov_bool");
@@ -165,16 +182,33 @@ static bool mayOverlap(const Operand& part, const Operand& target) {
     }
 }
 
+// How many characters the text may have, at most. Behind a reference there can be more than its type says, for any text
+// fits there. The function's own result always has its type.
+uint32_t CodeGenerator::roomOf(const Operand& text) const {
+    if (text.is(OperandKind::concatenation)) {
+        uint32_t sum = 0;
+        for (const OperandRef& part : text.items)
+            sum += roomOf(*part);
+        return sum;
+    }
+    const Operand& whole = text.is(OperandKind::element) ? *text.base : text;
+    if (whole.isVariable() && whole.variable->isByRef() &&
+        !(program.current && whole.variable == program.current->result)) {
+        const DATA_TYPE* type = whole.type;
+        while (type->code == MOFA_TYPE_ARRAY)
+            type = static_cast<const ARRAY_TYPE*>(type)->element;
+        if (isString(type)) return STRING_TYPE::maxCapacity;
+    }
+    return ElementCount(text.type);
+}
+
 // s = s + t appends in place. When a later part may change with the target, the text is built elsewhere first.
 void CodeGenerator::assignConcatenation(const OperandRef& target, const OperandRef& source) {
     const OperandList& parts = source->items;
     const auto changes = [&](const OperandRef& part) { return mayOverlap(*part, *target); };
     const bool isOwnString = target->type && isString(target->type) && !target->variable->isByRef();
     if (!isOwnString || (!target->variable->isTemporary() && std::any_of(parts.begin() + 1, parts.end(), changes))) {
-        uint32_t capacity = 0;
-        for (const OperandRef& part : parts)
-            capacity += static_cast<const STRING_TYPE*>(part->type)->capacity;
-        const OperandRef text = NewTemporary(types.StringType(capacity));
+        const OperandRef text = NewTemporary(types.StringType(roomOf(*source)));
         assignConcatenation(text, source);
         return Assign(target, text);
     }

@@ -41,34 +41,29 @@ static const Variable& wholeOf(const Operand& part) {
     return *whole->variable;
 }
 
-// s = padded(s): the procedure would change its argument while it puts its result together.
+// s = padded(s): the procedure would change its argument while it puts its result together. What it gets by way of a
+// reference may be the target, too; only a text is never a number.
 static bool isPassedByRef(const Operand& target, const FUNCTION& procedure, const OperandList& arguments) {
-    for (size_t i = 0; i < arguments.size(); ++i)
-        if (procedure.parameters[i]->isByRef() && wholeOf(*arguments[i]).address == wholeOf(target).address)
-            return true;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (!procedure.parameters[i]->isByRef()) continue;
+        const Variable& passed = wholeOf(*arguments[i]);
+        if (passed.address == wholeOf(target).address) return true;
+        const bool isText = passed.type && isString(passed.type);
+        if (passed.isByRef() && (!isText || target.type->hasHeader())) return true;
+    }
     return false;
 }
 
 // A function of the program works on its result while it runs. That can be the target itself only if the function
 // can't tell: best = higher(4) may read `best`, and a text may be too short for what the function keeps there
 // meanwhile.
-static bool wouldNotice(const Operand& call, const Operand& target, const FUNCTION* caller) {
-    if (isPassedByRef(target, *call.procedure, call.items)) return true;
-    if (!target.type) return false;
+bool CodeGenerator::wouldNotice(const Operand& call, const Operand& target) const {
     const Variable& whole = wholeOf(target);
     if (whole.isTemporary() && !whole.isByRef()) return isString(target.type) && target.type != call.type;
+    if (program.hasGlobalReference || isPassedByRef(target, *call.procedure, call.items)) return true;
     if (isString(target.type)) return true;
-    if (caller && &whole == caller->result) return false; // whose caller has seen to that
+    if (program.current && &whole == program.current->result) return false; // whose caller has seen to that
     return whole.isByRef() || !whole.owner || whole.owner->kind == Program::globalScope;
-}
-
-// What a function works on in place of the target. Unless it is a text, it begins with the target's value.
-OperandRef CodeGenerator::newStandIn(const OperandRef& target, DATA_TYPE* resultType) {
-    if (!target->type || isString(resultType)) return NewTemporary(resultType);
-    const bool isOtherArray = resultType->code == MOFA_TYPE_ARRAY && !haveSameLayout(resultType, target->type);
-    OperandRef standIn = NewTemporary(isOtherArray ? target->type : resultType);
-    Assign(standIn, target);
-    return standIn;
 }
 
 void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
@@ -89,13 +84,22 @@ void CodeGenerator::EmitCall(const OperandRef& target, Operand& call) {
     if (procedure.result && !isSystem) {
         if (needsMemory)
             received = NewTemporary(call.type);
-        else if (wouldNotice(call, *target, program.current))
-            received = newStandIn(target, call.type);
+        else if (wouldNotice(call, *target))
+            received = NewTemporary(call.type);
     }
     if (procedure.result) PassReference(*procedure.result, received ? received : target);
 
     EmitCallInstruction(procedure);
     if (target && received) Assign(target, received);
+}
+
+// A text keeps its characters. A procedure of the program may also let it grow, as if it were a variable.
+DATA_TYPE* CodeGenerator::typeOfCopy(const FUNCTION& procedure, const Variable& parameter, const Operand& argument) {
+    if (!parameter.type) return argument.type;
+    if (!argument.type || !isString(parameter.type) || !isString(argument.type)) return parameter.type;
+    if (parameter.isByRef() && procedure.kind != FUNCTION::syscall)
+        return types.StringType(std::max(ElementCount(parameter.type), roomOf(argument)));
+    return argument.isConstant() ? argument.type : parameter.type;
 }
 
 static bool isOwnTemporary(const Operand& operand) { return operand.isVariable() && operand.variable->isTemporary(); }
@@ -112,12 +116,10 @@ OperandRef CodeGenerator::MatchArgument(const FUNCTION& procedure, const Variabl
         if (fits) return argument->isVariable() ? argument : DerefToTemp(argument);
         if (isStrict && !isOwnTemporary(*argument))
             RaiseError(1036, "function '%s' byref argument type mismatch: required:'%s', passed: '%s'", procedure.name,
-                       parameter.type->name, argument->type ? argument->type->name : "any");
+                       nameOf(parameter.type), nameOf(argument->type));
     }
     if (!argument->type && !argument->isVariable()) RaiseError(1009, "subroutine cannot be r-value");
-    const bool keepsType =
-        !parameter.type || (argument->isConstant() && isString(argument->type) && isString(parameter.type));
-    const OperandRef temporary = NewTemporary(keepsType ? argument->type : parameter.type);
+    const OperandRef temporary = NewTemporary(typeOfCopy(procedure, parameter, *argument));
     Assign(temporary, argument);
     return temporary;
 }
@@ -175,6 +177,7 @@ void CodeGenerator::moveBytes(const Variable& parameter, const Operand& source) 
 
 // No system call is needed but the one that copies values of this very kind.
 bool CodeGenerator::isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) const {
+    if (storedAs(to) == MOFA_TYPE_BOOLEAN) return isRegisterType(from);
     if (isRegisterType(to)) return storedAs(from) <= MOFA_TYPE_LONG;
     if (isLongInteger(storedAs(to))) return isLongInteger(storedAs(from));
     return to.code == from.code;
@@ -201,10 +204,14 @@ void CodeGenerator::PassReference(const Variable& pointer, const OperandRef& val
 
 void CodeGenerator::storeAddress(const Variable& pointer) { emitter.Emit(fullStore, *pointer.address); }
 
-// Calls an intrinsic that takes a variable and the place of a read-only item, which the linker fills in.
-void CodeGenerator::CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace) {
+// Calls an intrinsic that takes a variable and the place of a read-only item, which the linker fills in; some also want
+// the item's size.
+void CodeGenerator::CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace,
+                                    const OperandRef& size) {
     FUNCTION& procedure = FindSyscall(name);
-    if (procedure.parameters.size() != 2) RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
+    if (procedure.parameters.size() != (size ? 3 : 2))
+        RaiseError(1030, "argument count mismatch for '%s'", procedure.name);
+    if (size) Assign(makeOperand(*procedure.parameters[2]), size);
     PassReference(*procedure.parameters[0], target);
     emitter.EmitByte(pcode::Immediate | fullLoad);
     emitter.AddReference(readOnlyPlace);

@@ -11,10 +11,10 @@
 
 class CodeGenerator {
 public:
-    // Errors are about `position`, which moves with the parser.
-    CodeGenerator(Program& program, Emitter& emitter, NameTable& names, const SourcePosition& position)
+    // Errors and warnings are about `position`, which moves with the parser.
+    CodeGenerator(Program& program, Emitter& emitter, NameTable& names, const SourcePosition& position, bool warnings)
         : program(program), types(program.types), emitter(emitter), names(names), position(position),
-          hasWideData(emitter.widths.data == 4) {}
+          warnings(warnings), hasWideData(emitter.widths.data == 4) {}
 
     // variables.cpp
     Variable& NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag);
@@ -42,6 +42,7 @@ public:
     OperandRef Concatenate(OperandRef left, const OperandRef& right);
 
     // conditions.cpp
+    void RequireCondition(const Operand& value) const; // and not a text
     OperandRef LogicalNot(const OperandRef& value);
     // Jumps over the right operand when the left one decides; the result's `last` waits for the right one.
     OperandRef AndChain(const OperandRef& left) { return continueChain(OperandKind::andChain, left); }
@@ -58,6 +59,7 @@ public:
     OperandRef NewCall(FUNCTION& procedure, OperandList arguments); // or the constant that it gives
     void EmitCall(const OperandRef& target, Operand& call);         // without a target the result is dropped
     void CallIntrinsic(std::string_view name, std::initializer_list<OperandRef> arguments);
+    void ClearResult(Variable& result);
     // Stores the address of what the operand stands for in a by-reference variable.
     void PassReference(const Variable& pointer, const OperandRef& value);
 
@@ -75,6 +77,7 @@ private:
         throwError(position, code, format, values...);
     }
     void requireValue(const Operand& operand) const; // and not the call of a subroutine
+    void requireNumber(const Operand& operand, const char* operation) const;
     bool isRegisterType(const DATA_TYPE& type) const;
     MOFA_DATA_TYPES decidingType(const Operand& left, const Operand& right, const char* operation) const;
     DATA_TYPE* resultType(MOFA_DATA_TYPES deciding);
@@ -99,7 +102,9 @@ private:
     void widen(const OperandRef& target, const OperandRef& source);
     void copy32(const OperandRef& target, const OperandRef& source);
     void copyString(const OperandRef& target, const OperandRef& source);
+    void warnWhenCut(size_t bytes) const;
     void MaterializeBoolean(const OperandRef& target, const OperandRef& condition);
+    uint32_t roomOf(const Operand& text) const;
     void assignConcatenation(const OperandRef& target, const OperandRef& source);
     void CallIntrinsicInto(std::string_view name, const OperandRef& target,
                            std::initializer_list<OperandRef> arguments);
@@ -112,14 +117,16 @@ private:
     OperandRef MakeCall(FUNCTION& procedure, OperandList arguments);
     OperandRef MatchArgument(const FUNCTION& procedure, const Variable& parameter, const OperandRef& argument,
                              bool isStrict);
-    OperandRef newStandIn(const OperandRef& target, DATA_TYPE* resultType);
+    DATA_TYPE* typeOfCopy(const FUNCTION& procedure, const Variable& parameter, const Operand& argument);
+    bool wouldNotice(const Operand& call, const Operand& target) const;
     void passArguments(const FUNCTION& procedure, OperandList& arguments);
     void passSystemArguments(const FUNCTION& procedure, OperandList& arguments);
     void passArgument(Variable& parameter, const OperandRef& argument);
     void moveBytes(const Variable& parameter, const Operand& source);
     bool isPlainCopy(const DATA_TYPE& to, const DATA_TYPE& from) const;
     void storeAddress(const Variable& pointer);
-    void CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace);
+    void CallWithAddress(std::string_view name, const OperandRef& target, ReferenceList& readOnlyPlace,
+                         const OperandRef& size = {});
     void EmitCallInstruction(FUNCTION& procedure);
 
     // elements.cpp
@@ -132,6 +139,7 @@ private:
     Emitter& emitter;
     NameTable& names;
     const SourcePosition& position;
+    const bool warnings;
     const bool hasWideData; // 32-bit data addresses and registers
     // For values as wide as a register, which data addresses are, too.
     const pcode::Opcode fullLoad = hasWideData ? pcode::LOA32 : pcode::LOA16;

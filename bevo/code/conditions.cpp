@@ -3,6 +3,11 @@
 
 #include <utility>
 
+void CodeGenerator::RequireCondition(const Operand& value) const {
+    if (value.type && isString(value.type))
+        RaiseError(1009, "type mismatch - '%s' cannot be a condition", value.type->name);
+}
+
 OperandRef CodeGenerator::LogicalNot(const OperandRef& value) {
     switch (value->kind) {
     case OperandKind::constant: {
@@ -46,6 +51,7 @@ OperandRef CodeGenerator::continueChain(OperandKind kind, const OperandRef& left
 }
 
 void CodeGenerator::jump(bool when, const OperandRef& condition, ADDRESS& target) {
+    RequireCondition(*condition);
     switch (condition->kind) {
     case OperandKind::constant:
         if ((ConstantAsInteger(*condition) != 0) != when) return;

@@ -64,6 +64,12 @@ void CodeGenerator::requireValue(const Operand& operand) const {
     if (!operand.type) RaiseError(1009, "subroutines cannot be used in expressions");
 }
 
+void CodeGenerator::requireNumber(const Operand& operand, const char* operation) const {
+    requireValue(operand);
+    if (storedAs(*operand.type) > MOFA_TYPE_REAL)
+        RaiseError(1009, "type mismatch - unable to perform %s with '%s'", operation, operand.type->name);
+}
+
 bool CodeGenerator::isRegisterType(const DATA_TYPE& type) const {
     return storedAs(type) <= (hasWideData ? MOFA_TYPE_LONG : MOFA_TYPE_SHORT);
 }
@@ -87,7 +93,7 @@ DATA_TYPE* CodeGenerator::resultType(MOFA_DATA_TYPES deciding) {
 }
 
 OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value) {
-    requireValue(*value);
+    requireNumber(*value, "unary numeric operation");
     const bool isMinus = operation == '-';
     const bool isReal = value->type->code == MOFA_TYPE_REAL;
     if (value->isConstant() && isReal) {
@@ -102,8 +108,6 @@ OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value)
         if (type == MOFA_TYPE_LONG) result->type = types.simple(MOFA_TYPE_LONG);
         return result;
     }
-    if (!isRegisterType(*value->type))
-        RaiseError(1009, "type mismatch - unable to perform unary numeric operation with '%s'", value->type->name);
     SpillRegister();
     Load(registerA, value);
     emitter.EmitByte(isMinus ? NEG : NOT);
@@ -111,8 +115,8 @@ OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value)
 }
 
 OperandRef CodeGenerator::BinaryOperation(int operation, const OperandRef& left, const OperandRef& right) {
-    requireValue(*left);
-    requireValue(*right);
+    for (const OperandRef& operand : {left, right})
+        requireNumber(*operand, "binary numeric operation");
     if (left->isConstant() && right->isConstant()) return foldBinary(operation, *left, *right);
 
     const BinaryOperator& entry = entryOf(binaryOperators, operation);

@@ -29,6 +29,25 @@ void CodeGenerator::InitVariable(const OperandRef& variable) {
     }
 }
 
+// The caller's memory for a function's result holds anything: the function begins with 0, False or an empty text.
+void CodeGenerator::ClearResult(Variable& result) {
+    const OperandRef place = makeOperand(result);
+    switch (result.type->code) {
+    case MOFA_TYPE_STRING: // behind its length is the room that the caller has
+        Load(registerA, IntegerConstant(0));
+        storeRegister(*place, 1);
+        break;
+    case MOFA_TYPE_STRUCT: {
+        const std::vector<uint8_t> zeros(result.type->size);
+        CallWithAddress("!load", place, emitter.readOnly.add(zeros).references, IntegerConstant(result.type->size));
+        InitVariable(place);
+        break;
+    }
+    case MOFA_TYPE_REAL: Assign(place, RealConstant(0)); break;
+    default: Assign(place, IntegerConstant(0));
+    }
+}
+
 OperandRef CodeGenerator::newTemporary(uint8_t flags, DATA_TYPE* type) {
     const uint32_t number = nextTemporary++;
     Variable& variable = NewVariable(flags | MOFA_VAR_TEMP, "_tmp_", type,
@@ -47,7 +66,7 @@ OperandRef CodeGenerator::NewTemporary(DATA_TYPE* type) {
 
 OperandRef CodeGenerator::CopyToTemporary(const OperandRef& value) {
     if (!value->type) RaiseError(1009, "subroutine cannot be r-value");
-    OperandRef temporary = NewTemporary(value->type);
+    OperandRef temporary = NewTemporary(isString(value->type) ? types.StringType(roomOf(*value)) : value->type);
     Assign(temporary, value);
     return temporary;
 }

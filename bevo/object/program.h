@@ -42,6 +42,7 @@ public:
     std::deque<Property> properties;
     std::deque<PlatformObject> objects;
     NORMAL_FUNCTION* current = nullptr; // whose body is being compiled
+    bool hasGlobalReference = false;    // by which any procedure may see another one's variables
 
     LineTable lines;
     using Names = std::set<std::string, text::NameOrder>;

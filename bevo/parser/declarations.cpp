@@ -48,6 +48,7 @@ OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, b
         }
         variable = makeOperand(code.NewVariable(isByRef ? MOFA_VAR_BYREF : 0, name.text, type, tag));
         program.declareValue(*name.name, variable);
+        if (isByRef && program.isGlobal()) program.hasGlobalReference = true;
     }
     if (isDefinition) {
         code.AllocateVariable(*variable, isPublic);
@@ -73,7 +74,13 @@ OperandRef CBasicCompiler::findVariable(const Token& name, DATA_TYPE* type, bool
 void CBasicCompiler::bindReference(const OperandRef& variable) {
     if (!variable->isVariable() || !variable->variable->isByRef())
         RaiseError(1035, "on the left of '= ref' there must be a reference to variable");
-    code.PassReference(*variable->variable, ParseExpression());
+    const OperandRef target = ParseExpression();
+    const bool isPlace = target->isVariable() ? !target->variable->isTemporary() : target->is(OperandKind::element);
+    if (!isPlace) RaiseError(1037, "you can only get reference of variable");
+    if (!canReferTo(variable->type, target->type))
+        RaiseError(1036, "reference type mismatch: required:'%s', passed: '%s'", nameOf(variable->type),
+                   nameOf(target->type));
+    code.PassReference(*variable->variable, target);
 }
 
 // {1, 2, {3, 4}}; an element that is left out keeps its value.

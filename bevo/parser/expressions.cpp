@@ -48,6 +48,7 @@ OperandRef CBasicCompiler::ParseBehindConstant(const OperandRef& left, int opera
         return left;
     }
     const OperandRef right = ParseCondition(level + 1);
+    code.RequireCondition(*right);
     if (right->isConstant()) return code.LogicalNot(code.LogicalNot(right));
     if (right->type == program.types.boolean()) return right;
     return code.Compare(tokenNotEqual, right, code.IntegerConstant(0));
@@ -70,6 +71,8 @@ OperandRef CBasicCompiler::ParsePostfix() {
     OperandRef value = ParsePrimary();
     while (true) {
         if (AcceptToken('(')) {
+            if (program.current && value->isVariable() && value->variable == program.current->result)
+                RaiseError(1038, "recursive calls are not supported");
             do {
                 if (!value->type || value->type->code != MOFA_TYPE_ARRAY) RaiseError(1009, "you can only index arrays");
                 value = code.Index(value, ParseExpression());

@@ -162,6 +162,8 @@ void CBasicCompiler::ParseResult(FUNCTION& procedure, int keyword, bool isRedecl
     if (AcceptToken(keywordAs)) {
         if (keyword == keywordSub) RaiseError(1006, "subroutines cannot have return values");
         type = ParseType();
+        if (PeekToken().kind == '(' && isOnLineOf(PeekToken(), lastToken))
+            RaiseError(1009, "a function's result cannot be an array");
     } else if (keyword == keywordFunction) {
         RaiseError(1006, "functions must have return values");
     }
@@ -191,7 +193,12 @@ void CBasicCompiler::ParseDefinition(bool isPublic) {
     if (isPublic) procedure.address->flags |= MOFA_ADDR_PUBLIC;
     for (Variable* parameter : procedure.parameters)
         declareParameter(*parameter, isPublic);
-    if (procedure.result) declareParameter(*procedure.result, isPublic);
+    if (procedure.result) {
+        declareParameter(*procedure.result, isPublic);
+        position = PeekToken().position; // where a step into the function leads
+        RecordLine();
+        code.ClearResult(*procedure.result);
+    }
 
     ParseStatements();
     ExpectToken(keywordEnd);
@@ -203,9 +210,11 @@ void CBasicCompiler::ParseDefinition(bool isPublic) {
 
 // Inside the body the variable that callers fill is a local one; the procedure's own name is its result.
 void CBasicCompiler::declareParameter(Variable& parameter, bool isPublic) {
+    Name& name = preprocessor.names().find(parameter.name);
+    if (program.findInScope(name)) RaiseError(1010, "'%s' is already defined", parameter.name);
     const OperandRef local = makeOperand(parameter);
     code.AllocateVariable(*local, isPublic);
-    program.declareValue(preprocessor.names().find(parameter.name), local);
+    program.declareValue(name, local);
 }
 
 // The arguments and the place of the result follow each other from address 0 on.

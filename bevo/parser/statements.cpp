@@ -42,6 +42,7 @@ void CBasicCompiler::ParseStatement(const Token& first) {
     case keywordExit: return ParseExit();
     case keywordWhile: return ParseWhile();
     case keywordDo: return ParseDo();
+    case tokenString: RaiseError(1006, "invalid expression (unexpected '\"%s\"')", first.text);
     case tokenName:
         if (PeekToken(1).kind == ':') return ParseLabelDefinition();
     }

@@ -51,6 +51,12 @@ bool areReferenceCompatible(const DATA_TYPE* a, const DATA_TYPE* b) {
     return true;
 }
 
+bool canReferTo(const DATA_TYPE* reference, const DATA_TYPE* variable) {
+    const auto isNumber = [](const DATA_TYPE* type) { return type && storedAs(*type) <= MOFA_TYPE_REAL; };
+    if (isNumber(reference) && isNumber(variable)) return reference->size <= variable->size;
+    return areReferenceCompatible(reference, variable);
+}
+
 uint32_t ElementCount(const DATA_TYPE* type) {
     switch (type->code) {
     case MOFA_TYPE_STRING: return static_cast<const STRING_TYPE*>(type)->capacity;

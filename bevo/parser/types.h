@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -75,11 +76,15 @@ inline bool isLongInteger(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_DWORD
 MOFA_DATA_TYPES storedAs(const DATA_TYPE& type);
 inline bool isString(const DATA_TYPE* type) { return type->code == MOFA_TYPE_STRING; }
 
+inline std::string_view nameOf(const DATA_TYPE* type) { return type ? std::string_view(type->name) : "any"; }
+
 // Arrays and structures that can be copied into each other.
 bool haveSameLayout(const DATA_TYPE* a, const DATA_TYPE* b);
 // Arguments passed by reference and results may have another type that looks the same in memory. What has no type fits
 // nowhere.
 bool areReferenceCompatible(const DATA_TYPE* a, const DATA_TYPE* b);
+// A `Ref` may also stand for a part of a number, or for its bits.
+bool canReferTo(const DATA_TYPE* reference, const DATA_TYPE* variable);
 
 uint32_t ElementCount(const DATA_TYPE* type); // CountOf
 

@@ -24,7 +24,7 @@ struct CKavorBasicTokenInfo {
     static const std::array<uint8_t, 256> charClasses;
 
     static constexpr char lineComment = '\'';
-    static constexpr std::string_view codeOpener = "<?"; // of a page
+    static constexpr std::string_view codeOpener = "<?", codeCloser = "?>"; // of a page
 
     static std::span<const Keyword> keywords();
     // For messages: "identifier", "Then", ")".

@@ -7,7 +7,6 @@
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 
 using Info = CKavorBasicTokenInfo;
 using text::isDigit;
@@ -68,14 +67,21 @@ Token CLexProcessor::ReadPage(PARSE_CONTEXT& input) {
     }
 }
 
+// A comment ends with its line; on a page also before "?>".
+static const char* endOfComment(const PARSE_CONTEXT& input, const char* start) {
+    std::string_view comment(start, size_t(input.end - start));
+    comment = comment.substr(0, comment.find('\n'));
+    if (input.page) comment = comment.substr(0, comment.find(Info::codeCloser));
+    return comment.data() + comment.size();
+}
+
 static void skipBlanksAndComments(PARSE_CONTEXT& input) {
     const char* cursor = input.cursor;
     while (cursor != input.end) {
         if (is(*cursor, Info::blank)) {
             if (*cursor++ == '\n') input.startLine(cursor);
         } else if (*cursor == Info::lineComment) {
-            const void* newline = memchr(cursor, '\n', size_t(input.end - cursor));
-            cursor = newline ? static_cast<const char*>(newline) : input.end;
+            cursor = endOfComment(input, cursor);
         } else {
             break;
         }

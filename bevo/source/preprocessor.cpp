@@ -54,11 +54,10 @@ void CPreProcessor::step() {
     case directiveElse:
     case directiveElif:
     case directiveEndif:
-        if (!openGroups_)
-            throwError(token.position, 1006, "unexpected '%s'", CKavorBasicTokenInfo::GetTokenName(token.kind));
-        for (int part = token.kind; part != directiveEndif;)
-            part = skipPart();
-        --openGroups_;
+        if (openGroups_.empty()) failUnexpected(token);
+        for (Token next = token; next.kind != directiveEndif; next = skipPart())
+            beginPart(next);
+        openGroups_.pop_back();
         break;
     case directiveDefine: define(); break;
     case directiveUndef: undefine(); break;
@@ -71,7 +70,10 @@ void CPreProcessor::step() {
         const Token text = directiveText();
         throwError(text.position, 1006, "\"%s\"", text.text);
     }
-    case tokenEnd: ended_ = true; [[fallthrough]];
+    case tokenEnd:
+        if (!openGroups_.empty()) failUnclosed(token);
+        ended_ = true;
+        [[fallthrough]];
     default: output_.push_back(token);
     }
 }
@@ -145,19 +147,29 @@ void CPreProcessor::expand(Macro& macro, const SourcePosition& use, std::vector<
 
 // Behind "#if": reading goes on in the first part that holds, or behind the group when none does.
 void CPreProcessor::openGroup(bool active) {
-    ++openGroups_;
+    openGroups_.push_back({});
     while (!active) {
-        const int next = skipPart();
-        if (next == directiveEndif) {
-            --openGroups_;
-            return;
-        }
-        active = next == directiveElse || condition();
+        const Token next = skipPart();
+        if (next.kind == directiveEndif) return openGroups_.pop_back();
+        beginPart(next);
+        active = next.kind == directiveElse || condition();
     }
 }
 
+// "#else" has the last part.
+void CPreProcessor::beginPart(const Token& directive) {
+    if (openGroups_.back().isLastPart) failUnexpected(directive);
+    openGroups_.back().isLastPart = directive.kind == directiveElse;
+}
+
+void CPreProcessor::failUnexpected(const Token& directive) {
+    throwError(directive.position, 1006, "unexpected '%s'", CKavorBasicTokenInfo::GetTokenName(directive.kind));
+}
+
+void CPreProcessor::failUnclosed(const Token& end) { throwError(end.position, 1006, "matching '#endif' not found"); }
+
 // Up to the "#elif", "#else" or "#endif" that ends this part of the group, whatever groups lie inside.
-int CPreProcessor::skipPart() {
+Token CPreProcessor::skipPart() {
     for (int inner = 0;;) {
         const Token token = GetRawToken();
         switch (token.kind) {
@@ -166,13 +178,13 @@ int CPreProcessor::skipPart() {
         case directiveIfndef: ++inner; break;
         case directiveElse:
         case directiveElif:
-            if (!inner) return token.kind;
+            if (!inner) return token;
             break;
         case directiveEndif:
-            if (!inner) return token.kind;
+            if (!inner) return token;
             --inner;
             break;
-        case tokenEnd: throwError(token.position, 1006, "matching '#endif' not found");
+        case tokenEnd: failUnclosed(token);
         }
     }
 }

@@ -30,7 +30,7 @@ public:
 
     // Reading goes on in this input until it ends.
     using CLexProcessor::Push;
-    // Forgets all inputs; macros and open conditions stay.
+    // Forgets all inputs; macros stay.
     void Reset();
 
     using CLexProcessor::names; // Name& name = preprocessor.names().find("!strcpy")
@@ -50,7 +50,10 @@ private:
     void expand(Macro& macro, const SourcePosition& use, std::vector<Token>& result);
 
     void openGroup(bool active);
-    int skipPart();
+    void beginPart(const Token& directive);
+    Token skipPart();
+    [[noreturn]] static void failUnexpected(const Token& directive);
+    [[noreturn]] static void failUnclosed(const Token& end);
 
     struct ConditionTokens;
     int32_t condition();
@@ -59,6 +62,9 @@ private:
     std::vector<Token> output_; // ready for the parser from next_ on
     size_t next_ = 0;
     bool ended_ = false; // the end token is in the output
-    int openGroups_ = 0; // "#if" whose active part is being read
+    struct Group {
+        bool isLastPart = false; // its "#else" has come
+    };
+    std::vector<Group> openGroups_; // of "#if", the innermost last
     std::deque<Macro> macros_;
 };

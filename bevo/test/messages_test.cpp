@@ -83,6 +83,9 @@ TEST_F(Messages, Declarations) {
              {"Include 5", 1, "C1006: 'string-literal' expected"},
              {"#endif", 1, "C1006: unexpected '#endif'"},
              {"#if 0\n\n", 3, "C1006: matching '#endif' not found"},
+             {"#if 1\nDim a As Byte\n", 3, "C1006: matching '#endif' not found"},
+             {"#if 1\n#else\n#else\n#endif", 3, "C1006: unexpected '#else'"},
+             {"#if 0\n#else\n#elif 1\n#endif", 3, "C1006: unexpected '#elif'"},
              {"#define A A\n\nConst K = A", 3, "C1006: preprocessor loop detected for A"},
              {"#if 1 / 0\n#endif", 1, "C1006: division or modulo by zero"},
              {"#error \"no ports\"", 1, "C1006: \"no ports\""},
@@ -98,12 +101,21 @@ TEST_F(Messages, Declarations) {
              {"Const K = 7.5 Mod 2", 1,
               "C1009: type mismatch - unable to perform binary numeric operation with 'real'"},
              {"Const K = Not 7.5", 1, "C1009: type mismatch - unable to perform unary numeric operation with 'real'"},
+             {"Const PORT = 80\nConst K = \"Port: \" + PORT", 2,
+              "C1009: type mismatch - unable to perform binary numeric operation with 'string(6)'"},
+             {"Const K = 2.5 * \"2\"", 1,
+              "C1009: type mismatch - unable to perform binary numeric operation with 'string(1)'"},
+             {"Const K = -\"x\"", 1,
+              "C1009: type mismatch - unable to perform unary numeric operation with 'string(1)'"},
+             {"Function F() As Byte(3)\nEnd Function", 1, "C1009: a function's result cannot be an array"},
 
              {"Const K = 1\nConst K = 2", 2, "C1010: 'K' is already defined"},
              {"Dim x As Byte\nDim X As Byte", 2, "C1010: 'X' is already defined"},
              {"Const K = 1\nDim K As Byte", 2, "C1010: 'K' is already defined (not variable)"},
              {"Dim o As Byte\nSub o.f()\nEnd Sub", 2, "C1010: 'o' is already defined (not object)"},
              {"Type T\n a As Byte\n A As Byte\nEnd Type", 1, "C1010: member 'A' is already defined"},
+             {"Sub F(a As Byte, A As Byte)\nEnd Sub", 1, "C1010: 'A' is already defined"},
+             {"Function F(f As Byte) As Byte\nEnd Function", 1, "C1010: 'F' is already defined"},
              {"Declare x As Word\nDim x As Byte", 2, "C1010: redefinition of 'x': type mismatch"},
              {"Property sys.time Get = Syscall(9) As Byte End Property", 1, "C1010: redefinition of identifier 'time'"},
              {"Dim f As Byte\nSub f()\nEnd Sub", 2, "C1010: redefinition of identifier 'f' (not a function)"},
@@ -137,6 +149,8 @@ TEST_F(Messages, Declarations) {
              {"Include \"folder\"", 1, "C1024: unable to read file 'folder'"},
              {"Dim v As Byte\nDim r As Byte = Ref v", 2,
               "C1035: on the left of '= ref' there must be a reference to variable"},
+             {"Function F(n As Byte) As Byte\nF = F(n - 1)\nEnd Function", 2,
+              "C1038: recursive calls are not supported"},
              {"Const K = 7 / 0", 1, "C1042: integer division by zero"},
              {"Const K = 7 / 0.0", 1, "C1042: floating point division by zero"},
          })
@@ -160,6 +174,7 @@ TEST_F(Messages, Statements) {
              {"Exit Now", "C1006: Expected 'For', 'While', 'Do', 'Sub' or 'Function' in 'Exit' statement"},
              {"b = )", "C1006: invalid expression (unexpected ')')"},
              {"b = 1 < 2 < 3", "C1006: invalid expression (unexpected '<')"},
+             {R"(s = "a""b")", R"(C1006: invalid expression (unexpected '"b"'))"},
              {"Public x", "C1006: invalid expression (unexpected 'Public')"},
              {"S1 5", "C1006: '(' expected"},
              {"If b Or", "C1006: invalid expression (unexpected 'End')"},
@@ -170,6 +185,10 @@ TEST_F(Messages, Statements) {
              {"b = a * 2", "C1009: type mismatch - unable to perform binary numeric operation with 'byte(10)'"},
              {"b = -a", "C1009: type mismatch - unable to perform unary numeric operation with 'byte(10)'"},
              {"If a = b Then", "C1009: type mismatch - unable to perform comparasion with 'byte(10)'"},
+             {"s = \"r=\" + r", "C1009: type mismatch - unable to perform binary numeric operation with 'string(2)'"},
+             {"If s Then", "C1009: type mismatch - 'string(255)' cannot be a condition"},
+             {"If b = 1 And \"0\" Then", "C1009: type mismatch - 'string(1)' cannot be a condition"},
+             {"If Not False And s Then", "C1009: type mismatch - 'string(255)' cannot be a condition"},
              {"b(1) = 2", "C1009: you can only index arrays"},
              {"b.m = 2", "C1009: you can only get member of structures"},
              {"b = S0() + 1", "C1009: subroutines cannot be used in expressions"},
@@ -192,7 +211,10 @@ TEST_F(Messages, Statements) {
              {"on_tick()", "C1033: event handlers cannot be called"},
              {"b = Ref w", "C1035: on the left of '= ref' there must be a reference to variable"},
              {"ByR(b)", "C1036: function 'ByR' byref argument type mismatch: required:'word', passed: 'byte'"},
+             {"p = Ref b", "C1036: reference type mismatch: required:'word', passed: 'byte'"},
+             {"p = Ref s", "C1036: reference type mismatch: required:'word', passed: 'string(255)'"},
              {"p = Ref 5", "C1037: you can only get reference of variable"},
+             {"Dim Ref f As Boolean = Ref (b = 1)", "C1037: you can only get reference of variable"},
              {"Main()", "C1038: recursive calls are not supported"},
              {"b = 1 Mod 0", "C1042: integer division by zero"},
          })
@@ -221,6 +243,8 @@ TEST_F(Messages, WarningsAndMessages) {
               "a.kbs(5): message: built\n"
               "a.kbs(6): warning C1040: including Kavor C header file into Kavor BASIC source file\n"
               "constants.kh(1): error C1023: Unexpected at global scope\n");
+    EXPECT_EQ(compile("Dim s As String = \"\\n" + std::string(255, 'x') + "\""),
+              "a.kbs(1): warning C1007: a string holds only 255 of these 256 bytes\n");
     EXPECT_EQ(compile("IncludePp \"constants.kh\"\nConst K = FROM_C\n#define K\n#define K", {"-w"}), "");
     // A declaration that goes on behind the end of its file is told even without warnings.
     EXPECT_EQ(compile("Include \"half.kbh\"\nAs Byte", {"-w"}),

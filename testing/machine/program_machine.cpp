@@ -328,6 +328,11 @@ const Service services[] = {
          output += text::format("%s%d,%d,%s,%s,%d", output.empty() ? "" : " ", x, y, call.textAt(4), call.textAt(14),
                                 call.memory.read<uint8_t>(20));
      }},
+    {"turn(first As Boolean, second As Boolean)",
+     [](Firmware& call) {
+         const uint8_t first = call.value<uint8_t>(), second = call.value<uint8_t>();
+         call.device.output += text::format("%s%d,%d", call.device.output.empty() ? "" : " ", first, second);
+     }},
     {"lamp_get() As Word", [](Firmware& call) { call.giveBack(call.device.lampLevel); }},
     {"lamp_set(level As Word)", [](Firmware& call) { call.device.lampLevel = call.value<uint16_t>(); }},
     {"lamp_name() As String", [](Firmware& call) { call.giveBack(call.device.lampName); }},

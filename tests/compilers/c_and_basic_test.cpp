@@ -175,6 +175,30 @@ TEST(CAndBasic, ShareTheirDataAndCallEachOther) {
             }
 }
 
+TEST(CAndBasic, ResultsThatBasicHasNotSetAreEmptyInC) {
+    const std::string header =
+        "Type Item\nname As String(5)\ncounts(2) As Word\nEnd Type\n"
+        "Declare Function found(n As Byte) As Boolean\nDeclare Function line(n As Byte) As String\n"
+        "Declare Function part(n As Byte) As Item\n";
+    const std::string basic = "Include \"shared.kbh\"\n"
+                              "Function found(n As Byte) As Boolean\nIf n = 1 Then found = True\nEnd Function\n"
+                              "Function line(n As Byte) As String\nIf n = 1 Then line = \"one\"\nEnd Function\n"
+                              "Function part(n As Byte) As Item\nIf n = 1 Then part.name = \"first\"\n"
+                              "If n < 2 Then part.counts(n) = 7\nEnd Function\n";
+    const std::string c = R"(
+#includeb "shared.kbh"
+string report;
+void on_sys_init() {
+    bool hit; string text; Item all;
+    for (unsigned char n = 1; n < 3; n++) {
+        hit = found(n); text = line(n); all = part(n);
+        report += str(hit) + text + "," + all.name + "," + str(all.counts[0]) + str(all.counts[1]) + " ";
+    }
+})";
+    EXPECT_EQ(Application(Project({{"shared.kbh", header}, {"main.kc", c}, {"more.kbs", basic}})).text("report"),
+              "1one,first,07 0,,00 ");
+}
+
 TEST(CAndBasic, ChangedHeadersCompileTheirReadersAgain) {
     const Project project(
         {{"limits.kh", "#define LIMIT 7\nthis line is for nobody\n"},

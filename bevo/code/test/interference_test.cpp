@@ -57,13 +57,47 @@ TEST(Interference, Results) {
         "Sub raise(ByRef n As Byte)\nn = higher(4)\nEnd Sub\n"
         "Function swapped() As Two\nswapped.a = pair.b\nswapped.b = pair.a\nEnd Function\n"
         "Function framed(n As Byte) As String\nframed = \"<<<<\"\nIf framed = \"<<<<\" Then framed = n\nEnd Function\n"
-        "Function noNumber() As Long\nEnd Function\nFunction noText() As String\nEnd Function",
+        "Function doubled(ByRef n As Byte) As Byte\ndoubled = 0 doubled = doubled + n * 2\nEnd Function\n"
+        "Function turned(ByRef p As Two) As Two\nturned.a = p.b\nturned.b = p.a\nEnd Function",
         {
             {"best = higher(4) print(best) best = passedOn(4) print(best) raise(best) print(best)", "9 9 9"},
             {"all(1) = highest(4) print(all(1)) all(i) = highest(4) print(all(1))", "9 9"},
             {"pair = swapped() print(pair.a) print(pair.b)", "2 1"},
             {"Dim s As String(3) = framed(42) print(s)", "42"},
-            {"wide = noNumber() print(wide) text = noText() print(text + \".\")", "70000 ."},
+            {"Dim n As Byte = 5\nDim Ref r As Byte = Ref n\nn = doubled(r) print(n) n = doubled(n) print(n)", "10 20"},
+            {"Dim p As Two = {3, 4}\nDim Ref r As Two = Ref p\np = turned(r) print(p.a) print(p.b)", "4 3"},
+            {"Dim p As Two = {3, 4}\nDim Ref r As Two = Ref p\np.a = doubled(r.a) print(p.a)", "6"},
+        });
+    expectAll("Dim Ref chosen As Byte\n"
+              "Function doubled() As Byte\ndoubled = 0 doubled = doubled + chosen * 2\nEnd Function",
+              {{"Dim n As Byte = 5\nchosen = Ref n\nn = doubled() print(n)", "10"}});
+}
+
+TEST(Interference, ResultsThatTheFunctionHasNotSet) {
+    expectAll(
+        "Type Inner\nname As String(3)\nvalues(2) As Word\nEnd Type\n"
+        "Type Mixed\nnumber As Long\ninner As Inner\nratio As Real\nflag As Boolean\nEnd Type\n"
+        "Dim a(3) As Byte = {4, 5, 6} Dim m As Mixed Dim ok As Boolean = True Dim wide As Long = 70000 Dim r As Real = "
+        "1.5 Dim text As String = \"old\"\n"
+        "Function found(n As Byte) As Boolean\nDim i As Byte\nFor i = 0 To 2\nIf a(i) = n Then found = True\nNext\n"
+        "End Function\n"
+        "Function number() As Long\nEnd Function\nFunction ratio() As Real\nEnd Function\n"
+        "Function noText() As String\nEnd Function\n"
+        "Function part(n As Byte) As Mixed\nIf n = 1 Then part.inner.name = \"abcd\"\nIf n = 2 Then part.number = 7\n"
+        "End Function\n"
+        "Sub show(ByRef m As Mixed)\nprint(m.number) print(m.inner.name + \".\") print(m.inner.values(1)) "
+        "print(m.ratio) "
+        "print(m.flag)\nEnd Sub\n",
+        {
+            {"Dim i As Byte\nDim hit As Boolean\nFor i = 4 To 7\nhit = found(i) print(hit)\nNext",
+             "True True True False"},
+            {"print(found(4)) print(found(1)) If found(9) Then print(0)", "True False"},
+            {"wide = number() print(wide) r = ratio() print(r) text = noText() print(text + \".\")", "0 0 ."},
+            {"m.number = 5 m.inner.values(1) = 6 m.ratio = 2.5 m.flag = True m.inner.name = \"x\" show(m) m = part(1) "
+             "show(m)",
+             "5 x. 6 2.5 True 0 abc. 0 0 False"},
+            {"Dim l As Mixed\nl.inner.values(1) = 6 l.inner.name = \"x\" l = part(2) show(l) l = part(1) show(l)",
+             "7 . 0 0 False 0 abc. 0 0 False"},
         });
 }
 
@@ -79,6 +113,26 @@ TEST(Interference, Texts) {
             {"s = \"a\" s = \"b\" + (s + \"c\") print(s) s = s + s print(s)", "bac bacbac"},
             {"s = t + \"12345678\" + t If s = t + \"12345\" Then print(CountOf(s))", "255"},
             {"s = both(t, both(\"123\", \"45678\")) If s = t + \"12345\" Then print(1)", "1"},
+        });
+}
+
+// Behind ByRef stands a copy, with the room that a variable would have; or a text that is longer than the type says.
+TEST(Interference, TextsBehindReferences) {
+    expectAll(
+        "Dim g As String Dim n As Word = 42 Dim many(2) As String(10) = {\"abcdefghij\", \"0123456789\"} "
+        "Dim i As Byte = 1\n"
+        "Sub frame(ByRef s As String(6))\ns = \"[\" + s + \"]\" print(s)\nEnd Sub\n"
+        "Sub show(ByRef s As String(3))\nprint(s) g = \"<\" + s + \">\" print(g)\nEnd Sub\n"
+        "Function digits() As String(8)\ndigits = \"12345678\"\nEnd Function\n"
+        "Sub showAll(ByRef a(2) As String(3))\ng = a(0) + a(i) print(g)\n"
+        "Select Case a(i)\nCase \"0123456789\": print(\"whole\")\nEnd Select\nEnd Sub",
+        {
+            {"frame(\"abc\") frame(str(42)) frame(str(n)) frame(\"a\" + str(n)) frame(7)", "[abc] [42] [42] [a42] [7]"},
+            {"show(\"0123456789\") show(many(i)) show(digits())",
+             "0123456789 <0123456789> 0123456789 <0123456789> 12345678 <12345678>"},
+            {"show(many(i) + \"!\")", "0123456789! <0123456789!>"},
+            {"showAll(many) Dim Ref r As String(2) = Ref many(0)\nprint(r + \"k\")",
+             "abcdefghij0123456789 whole abcdefghijk"},
         });
 }
 

@@ -27,7 +27,8 @@ TEST(Programs, Conditions) {
     expectAll(
         "Dim a As Byte = 3 Dim b As Byte = 4 Dim c As Char = -1 Dim w As Word = 65535 Dim s As Short = -1 "
         "Dim l As Long = -100000 Dim r As Real = 0.5 Dim t As Boolean Dim f As Boolean Dim z As String = \"abc\"\n"
-        "Function told(x As Byte) As Boolean\n print(x) told = x > 5\nEnd Function",
+        "Function told(x As Byte) As Boolean\n print(x) told = x > 5\nEnd Function\n"
+        "Dim flags(2) As Boolean\nSub tell(x As Boolean)\nprint(x)\nEnd Sub",
         {
             {"If a < b Then print(1) Else print(2)\nIf a >= b Then print(3) Else print(4)\nIf a <> b Then print(5)",
              "1 4 5"},
@@ -44,6 +45,14 @@ TEST(Programs, Conditions) {
             {"t = a > 1 Xor b > 1 print(t) t = a > 1 And b > 1 print(t)", "False True"},
             {"print(a < b) print(Not True) print(a = 3 And b = 5)", "True False False"},
             {"If a Then print(1)\nIf a - 3 Then print(2) Else print(3)", "1 3"},
+            // No flag is lost.
+            {"t = w And &h100 print(t) t = w print(t) t = w + 1 And 1 print(t) t = &h4000 print(t) t = l + 100000 "
+             "print(t)",
+             "True True False True False"},
+            {"flags(1) = w And &h8000 print(flags(1)) flags(a - 3) = l print(flags(0)) tell(w And 512) tell(l) "
+             "tell(512)",
+             "True True True True True"},
+            {"caption(1, 2, \"a\", \"b\", 3) turn(l, 512) turn(s + 1, l)", "1,2,a,b,3 1,1 0,1"},
         });
 }
 
@@ -160,6 +169,7 @@ TEST(Programs, Pages) {
              {"<? Dim i As Byte For i = 1 To 3 ?><li><? write(str(i)) ?></li><? Next ?>end",
               "<li>1</li><li>2</li><li>3</li>end"},
              {"x<? If 1 = 2 Then ?>no<? Else ?>yes<? End If ?>", "xyes"},
+             {"<li>a<? Dim i As Byte = 1 ' it's the first ?></li>\n<? ' no end\nwrite(\"b\") '?>", "<li>a</li>\nb"},
          }) {
         EXPECT_EQ(small.serve(each.statements), each.printed) << "16 bits: " << each.statements;
         EXPECT_EQ(large.serve(each.statements), each.printed) << "32 bits: " << each.statements;

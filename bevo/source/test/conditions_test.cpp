@@ -9,7 +9,7 @@ TEST(BuildConditions, ExitCodesAndMessages) {
     const TemporaryFolder folder;
     files::makeFolders(folder / "inc");
     files::replace(folder / "inc/more.kbh", "#define MORE 7\nDim x As Byte");
-    files::replace(folder / "p.kph", "#define PORTS 4\nInclude \"more.kbh\"\n#if MORE = 7\n#define SEVEN");
+    files::replace(folder / "p.kph", "#define PORTS 4\nInclude \"more.kbh\"\n#if MORE = 7\n#define SEVEN\n#endif");
     files::replace(folder / "empty.kph", "");
     const std::string path = folder / "";
 
