@@ -58,6 +58,10 @@ void describe(IMofaFile& image, const LinkOptions& options) {
     if (options.debug && SUCCEEDED(image.get_Flags(&flags))) image.put_Flags(flags | MOFA_FLAG_DEBUG);
 }
 
+int64_t mailboxSize(IMofaFile& image) {
+    return com::get(image, &IMofaFile::get_Flags) & MOFA_FLAG_DEBUG ? MOFA_DEBUG_MAILBOX_SIZE : 0;
+}
+
 // What the program takes up on the device: known once its image has been laid out for saving.
 struct Sizes {
     int64_t file, ram, stack;
@@ -66,13 +70,14 @@ Sizes sizesOf(IMofaFile& image, const std::string& path) {
     const int64_t stack = com::get(image, &IMofaFile::get_StackSize);
     const int64_t ram = stack + com::get(image, &IMofaFile::get_GlobalAllocSize) +
                         com::get(image, &IMofaFile::get_LocalAllocSize) +
-                        com::get(image, &IMofaFile::get_PlatformAllocSize);
+                        com::get(image, &IMofaFile::get_PlatformAllocSize) + mailboxSize(image);
     return {int64_t(files::size(path)), ram, stack};
 }
 
-// The device's memory as far as the program's addresses reach; 0 when neither is a limit.
+// The device's memory as far as the program's addresses reach; 0 when neither is a limit. The program has no need to
+// reach the debugger's mailbox.
 int64_t availableRam(IMofaFile& image, int64_t ram) {
-    constexpr int64_t reach = 1 << 16;
+    const int64_t reach = (1 << 16) + mailboxSize(image);
     if (com::get(image, &IMofaFile::get_Flags) & MOFA_FLAG_DATA32) return ram;
     return ram ? std::min(ram, reach) : reach;
 }

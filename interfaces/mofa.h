@@ -21,6 +21,10 @@ enum MOFA_HEADER_FLAGS : DWORD {
     MOFA_FLAG_REG32 = 8,
 };
 
+// What the device needs behind the memory of a debug image: a string variable of 255 characters, in which the debugger
+// reads and sets properties.
+constexpr DWORD MOFA_DEBUG_MAILBOX_SIZE = 257;
+
 enum MOFA_SECTIONS : LONG {
     MOFA_SECTION_CODE = 0,
     MOFA_SECTION_INIT = 1,

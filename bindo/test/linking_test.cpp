@@ -52,6 +52,15 @@ TEST_F(Linking, ChecksTheDevicesSizes) {
     EXPECT_EQ(link({"a.obj", "-r0", "-ax"}), "0\n");
 }
 
+// The device keeps a mailbox for the debugger behind them.
+TEST_F(Linking, CountsWhatADebugImageNeedsBesidesItsVariables) {
+    compile("Dim b As Word\nSub Main()\nb = 1\nEnd Sub\n", "a.obj");
+    EXPECT_EQ(link({"a.obj", "-d", "-r259"}), "0\n");
+    EXPECT_EQ(link({"a.obj", "-d", "-r258"}),
+              "-4\nYour project requires more variable memory (RAM) than available on "
+              "currently selected target (required: 259 bytes, available: 258 bytes)\n");
+}
+
 TEST_F(Linking, RefusesVariablesOutOfReachOfShortAddresses) {
     platformHeader += "Syscall(1) !initobj(ByRef item, ByRef layout)\n";
     compile("Dim a(20000) As Word\nDim b(20000) As Word\nSub Main()\nEnd Sub\n", "a.obj");

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr uint32_t mailboxSize = 0x101; // a string variable of 255 characters
 constexpr uint32_t returnAddressSize = 3;
 
 }
@@ -27,7 +26,7 @@ ImageState Image::load() {
     uint64_t stack = uint64_t(need.m_dwPlatformSize) + need.m_dwGlobalAllocSize;
     uint64_t stackBytes = need.m_dwStackSize / returnAddressSize * returnAddressSize;
     uint64_t mailboxPlace = stack + stackBytes + need.m_dwLocalAllocSize;
-    uint64_t used = mailboxPlace + (isDebug ? mailboxSize : 0);
+    uint64_t used = mailboxPlace + (isDebug ? MOFA_DEBUG_MAILBOX_SIZE : 0);
     uint64_t pages = (used + DataMemory::pageSize - 1) / DataMemory::pageSize;
     constexpr uint64_t allPages = DataMemory::size / DataMemory::pageSize;
     if (pages > allPages) return ImageState::needsTooMuchMemory;

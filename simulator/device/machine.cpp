@@ -49,8 +49,9 @@ void Machine::standStill(Phase phase) {
     std::lock_guard lock(mutex_);
     lastRegisters_ = core_.registers;
     active_ = phase == Phase::paused;
+    waitsInHandler_ = !active_ && !frames_.empty();
     // The single instruction that was asked for was a handler's last one. Behind a doevents there is a next one.
-    if (!active_ && frames_.empty() && debugMode_ && !core_.control().runFlag) runRequest_ = false;
+    if (!active_ && !waitsInHandler_ && debugMode_ && !core_.control().runFlag) runRequest_ = false;
     phase_ = phase;
     device_.machineChanged.notify();
 }
@@ -144,6 +145,8 @@ void Machine::openDoEvents() {
     core_.pushCall(core_.registers.pc);
     frames_.push_back({event_, device_.selected, core_.registers.handlerBase, busyFlag(event_)});
     *frames_.back().busy = true;
+    ++doEventsCount_;
+    if (auto& paused = device_.eventRules[event_.code].paused) paused(event_);
     event_ = {};
     standStill(Phase::waiting);
 }
@@ -302,10 +305,12 @@ void Machine::stepInstruction() {
     });
 }
 
+// A handler that stands in a doevents has no place of its own. The next event gives the machine one.
 void Machine::pause() {
     change([&](pcode::DebugControl& control) {
         control.runFlag = false;
-        runRequest_ = false;
+        bool comesToACheck = phase_ == Phase::running || (phase_ == Phase::waiting && waitsInHandler_);
+        if (!comesToACheck) runRequest_ = false;
     });
 }
 

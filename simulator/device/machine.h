@@ -33,6 +33,8 @@ public:
     bool debugMode() const { return debugMode_; }
     // The application may run: no debugger holds it, no upload is under way.
     bool runRequested() const { return runRequest_; }
+    // How often a handler has gone into a doevents.
+    uint32_t doEventsCount() const { return doEventsCount_; }
     // Debug images: shows a line of text in the debugger, which stops the machine after the system call.
     void showDebugText(std::string_view text);
     // Calls a service as the application would, with the arguments in data memory; returns its status.
@@ -56,7 +58,8 @@ public:
     void run(RunCommand command);
     void setBreakpoints(std::vector<uint32_t> addresses);
     void stepInstruction();
-    void pause(); // it is still a little later
+    void pause(); // hasStopped() a little later: in a handler, unless none has begun
+    bool hasStopped() const { return isStill() && !runRequest_; }
 
     // Stands the machine still for a command that changes the device, and lets it go on as before.
     struct Held {
@@ -119,7 +122,9 @@ private:
         bool* busy;
     };
     std::vector<Frame> frames_;
-    std::array<bool, 32> busy_{}; // event codes whose handler waits in a doevents
+    uint32_t doEventsCount_ = 0;
+    std::atomic<bool> waitsInHandler_ = false; // for the next event, in a doevents
+    std::array<bool, 32> busy_{};              // event codes whose handler waits in a doevents
 
     uint32_t propertySyscall_ = 0;
     PropertyAccess propertyAccess_ = PropertyAccess::get;

@@ -162,14 +162,14 @@ Monitor::Answer Monitor::debugCommand(std::string_view command) {
     }
     if (name == "PB") {
         machine.pause();
-        device_.WaitForMachine([&] { return machine.isStill(); });
+        device_.WaitForMachine([&] { return machine.hasStopped(); });
         return state;
     }
     // PS: a single instruction.
     if (machine.runRequested() || !machine.inHandler()) return state;
     device_.runningTicks = 0;
     machine.stepInstruction();
-    device_.WaitForMachine([&] { return !machine.runRequested(); });
+    device_.WaitForMachine([&] { return machine.hasStopped(); });
     return state;
 }
 

@@ -75,6 +75,9 @@ bool takeLine(const Display& display, std::string_view& text, int room, std::str
             if (!end) return false;
             line = text.substr(0, text[end - 1] == ' ' ? end - 1 : end);
             text.remove_prefix(end);
+            // Blanks before the line's own end make no other line.
+            size_t next = std::min(text.find_first_not_of(' '), text.size());
+            if (next == text.size() || text[next] == lineEnd) text.remove_prefix(std::min(next + 1, text.size()));
             return true;
         }
         if (!isLetterOrDigit(text[fitting])) wordStart = fitting + 1;

@@ -76,7 +76,7 @@ void Keypad::scanLines() {
         bool driven = scan < options.scanLines.size();
         for (uint8_t back = 0; back < options.returnLines.size(); ++back) {
             if (driven) lines.setLevel(options.scanLines[scan], false);
-            bool closed = !lines.level(options.returnLines[back]);
+            bool closed = lines.isHeldLow(options.returnLines[back]);
             if (driven) lines.setLevel(options.scanLines[scan], true);
             watch(keys_[scan * mostLines + back], uint8_t(scan * codesOfScanLine + back), closed);
         }

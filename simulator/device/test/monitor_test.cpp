@@ -211,6 +211,25 @@ TEST_F(MonitorTest, SingleStepsLeadThroughDoEvents) {
     EXPECT_EQ(state("PS").pc, waiting + 2);
 }
 
+// Just then one asks where the program is.
+TEST_F(MonitorTest, ProgramThatLoopsInDoEventsStopsInAHandler) {
+    TestImage image{.debug = true, .code = {RET}};
+    auto loop = uint8_t(image.code.size());
+    image.handlers[eventLinkChange] = image.add({SYSCALL, 135, JMP, loop, 0, 0});
+    device.startWith(image);
+    state("PR");
+    device.settle();
+    device.PostEvent(eventLinkChange);
+    for (int steps = 1; steps < 12; ++steps) {
+        for (int i = 0; i < steps; ++i)
+            device.machine.cycle();
+        auto stopped = state("PB");
+        EXPECT_EQ(stopped.mode(), protocol::MachineMode::stoppedBusy) << steps;
+        EXPECT_GE(stopped.pc, loop) << steps;
+        state("PR");
+    }
+}
+
 TEST_F(MonitorTest, RepeatedRequestsAreDoneOnce) {
     TestImage image{.debug = true, .code = {HALT, HALT, HALT, RET}};
     device.startWith(image);

@@ -171,8 +171,9 @@ TEST_F(KeypadTest, HeldKeyRaisesTheAlarm) {
 
 TEST_F(KeypadTest, SwitchesBetweenLinesHaveTheirOwnCodes) {
     device.call(442, device.stringVariable("1,2"));
-    device.call(444, device.stringVariable("10, 11"));
+    device.call(444, device.stringVariable("10, 11, 12"));
     device.lines.connected[10] = true; // high: not pressed
+    device.lines.connected[11] = false;
     enable();
     EXPECT_EQ(press(0, 4), "3:20/2/1 4:20/2/17");
 }

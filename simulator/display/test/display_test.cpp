@@ -284,6 +284,24 @@ TEST_F(DisplayText, AreaBreaksAndAlignsLines) {
     }
 }
 
+// A font in which every character is one pixel.
+std::string pixels() {
+    constexpr char characters = 0x60, places = 0x18;
+    std::string file = std::string("FNT\0\1", 5) + std::string(9, 0) + std::string("\0\1\0 \0", 5) + characters +
+                       std::string(3, 0) + places;
+    for (int i = 0; i < characters; ++i)
+        file += std::string("\0\0\1", 3) + char(places + characters * 4);
+    return file + "\1\x80";
+}
+
+TEST_F(DisplayText, BlanksBehindAFullLineMakeNoOther) {
+    useFont(pixels());
+    const std::pair<const char*, int> cases[] = {{"ab cd", 3},   {"ab`cd", 3}, {"ab `cd", 3}, {"ab  `cd", 3},
+                                                 {"ab ``cd", 5}, {"ab ", 1},   {"ab   ", 1},  {"ab `", 1}};
+    for (auto& [text, used] : cases)
+        EXPECT_EQ(printArea(text, 10, 10, 3, 20), used) << text;
+}
+
 TEST_F(DisplayText, AreaKeepsItsPlaceWhenTheTextTurns) {
     useFont(font(false));
     struct {
