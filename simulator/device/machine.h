@@ -120,6 +120,7 @@ private:
     };
     std::vector<Frame> frames_;
     std::array<bool, 32> busy_{}; // event codes whose handler waits in a doevents
+    bool* eventBusy_ = &busy_[0]; // the running event's flag, even if its connection ends meanwhile
 
     uint32_t propertySyscall_ = 0;
     PropertyAccess propertyAccess_ = PropertyAccess::get;
