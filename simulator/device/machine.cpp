@@ -106,7 +106,8 @@ bool* Machine::busyFlag(const Event& event) {
 
 void Machine::beginEvent(const Event& event) {
     const EventRules& rules = device_.eventRules[event.code];
-    if (*busyFlag(event)) {
+    eventBusy_ = busyFlag(event);
+    if (*eventBusy_) {
         if (rules.refused) rules.refused(event);
         return standStill(Phase::waiting);
     }
@@ -143,7 +144,7 @@ void Machine::openDoEvents() {
     if (frames_.size() == mostDoEvents) return stopFor(pcode::Stop::BadStore);
     if (!device_.PostEvent(eventDoEventsEnd)) return;
     core_.pushCall(core_.registers.pc);
-    frames_.push_back({event_, device_.selected, core_.registers.handlerBase, busyFlag(event_)});
+    frames_.push_back({event_, device_.selected, core_.registers.handlerBase, eventBusy_});
     *frames_.back().busy = true;
     ++doEventsCount_;
     if (auto& paused = device_.eventRules[event_.code].paused) paused(event_);
@@ -159,7 +160,8 @@ void Machine::closeDoEvents() {
     device_.selected = frame.selected;
     core_.registers.handlerBase = frame.handlerBase;
     core_.registers.pc = core_.popCall();
-    *frame.busy = false;
+    eventBusy_ = frame.busy;
+    *eventBusy_ = false;
     if (auto& resumed = device_.eventRules[event_.code].resumed) resumed(event_);
     active_ = true;
 }

@@ -125,6 +125,7 @@ private:
     uint32_t doEventsCount_ = 0;
     std::atomic<bool> waitsInHandler_ = false; // for the next event, in a doevents
     std::array<bool, 32> busy_{};              // event codes whose handler waits in a doevents
+    bool* eventBusy_ = &busy_[0];              // the running event's flag, even if its connection ends
 
     uint32_t propertySyscall_ = 0;
     PropertyAccess propertyAccess_ = PropertyAccess::get;

@@ -150,7 +150,8 @@ struct Socket {
     uint8_t httpMode = 0;
     uint8_t proxyOutput = 0; // a response ends with a marker, and the connection goes on
     HttpState http;
-    bool pageWaits = false; // code of a page, maybe for a connection that has ended, waits in a doevents
+    uint32_t codePage = 0;  // whose code has run last, maybe for a connection that has ended
+    bool pageWaits = false; // in a doevents
 
     bool inUse() const { return state != SocketState::idle && state != SocketState::closed; }
     bool isEstablished() const { return state == SocketState::established; }

@@ -212,6 +212,7 @@ Turn WebServer::HttpSendPage(Socket& socket) {
             return done;
         }
         http.position += markerSize;
+        socket.codePage = http.page;
         bool goesOn = std::exchange(http.pageRuns, true);
         return {.action = Turn::runProcedure, .procedure = code->address, .keepRegisters = goesOn};
     }
@@ -248,9 +249,8 @@ std::optional<WebServer::Code> WebServer::findCode(const Socket& socket, size_t 
 // A page's variables exist only once, so its code serves one socket after the other.
 bool WebServer::isPageTaken(const Socket& socket) const {
     return std::ranges::any_of(network_.table.sockets, [&](const Socket& other) {
-        bool isServed = other.httpMode && other.isEstablished();
-        return other.number != socket.number && other.http.page == socket.http.page && other.http.pageRuns &&
-               (isServed || other.pageWaits);
+        bool isServed = other.httpMode && other.isEstablished() && other.http.pageRuns;
+        return other.number != socket.number && other.codePage == socket.http.page && (isServed || other.pageWaits);
     });
 }
 

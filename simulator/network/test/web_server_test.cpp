@@ -270,6 +270,30 @@ TEST_F(WebServerTest, PageServesOneBrowserAfterTheOther) {
     EXPECT_EQ(order, "0011011");
 }
 
+// Its code goes on to its next text, and until then nobody else may begin it.
+TEST_F(WebServerTest, PageWaitsForTheCodeOfABrowserThatHasGone) {
+    image.files = {{"page.html", marker(100)}, {"other.html", "!"}};
+    start();
+    int runs = 0;
+    code = [&] { ++runs; };
+    connect(0);
+    buffers.append(buffers.of(0, SocketBuffer::receive), "GET /page.html\r\n\r\n");
+    while (!sockets[0].pageWaits)
+        device.pass() || device.machine.cycle();
+    device.part<Network>().table.close(sockets[0], codeResetByPeer);
+    connect(1);
+    buffers.append(buffers.of(1, SocketBuffer::receive), "GET /page.html\r\n\r\n");
+    for (int i = 0; i < 60; ++i)
+        device.pass() || device.machine.cycle();
+    EXPECT_FALSE(sockets[1].http.pageRuns);
+    connect(0);
+    for (int i = 0; i < 60; ++i)
+        device.pass() || device.machine.cycle();
+    EXPECT_FALSE(sockets[1].http.pageRuns);
+    device.settle(5);
+    EXPECT_EQ(runs, 2);
+}
+
 TEST_F(WebServerTest, CodeOfAnEndedConnectionWritesNowhere) {
     image.files = {{"slow.html", marker(3)}, {"fast.html", "fast"}};
     start();
