@@ -50,6 +50,7 @@ UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform,
 std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
     const std::optional<int64_t> time = files::lastWriteTime(source.object);
     if (!time) return {};
+    objectTimes_[source.object] = *time;
     try {
         com::check(reader_->Load(Bstr(source.object)));
         const std::string origin = com::get(*reader_, &IMofaFileInfo::get_SrcFilePath);
@@ -58,13 +59,13 @@ std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
         Summary summary;
         summary.add(*time);
         const std::vector<std::string> names = includes();
-        std::vector<std::string> files = names;
-        files.insert(files.end(), {source.fullPath, platform_.header});
-        for (const std::string& name : files) {
-            const FileState& file = state(name);
-            if (!file.time || !file.isSure) return {};
-            summary.add(*file.time);
-        }
+        const auto add = [&](const FileState& file) {
+            if (file.time) summary.add(*file.time);
+            return file.time && file.isSure;
+        };
+        if (!add(judged(files::times(source.fullPath))) || !add(state(platform_.header))) return {};
+        for (const std::string& name : names)
+            if (!add(state(name))) return {};
         const std::vector<std::string> folders = foldersSearchedFirst(project_, source, names);
         for (const std::string& name : names)
             if (name != platform_.header && !addHiding(name, folders, summary)) return {};
@@ -77,7 +78,7 @@ std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
 std::string UpToDate::inputs(const std::vector<std::string>& objects, const std::vector<std::string>& resources) {
     Summary summary;
     for (const std::string& file : objects)
-        summary.add(files::lastWriteTime(file).value_or(0));
+        summary.add(objectTimes_[file]);
     for (const std::string& file : resources)
         summary.add(state(file).time.value_or(0));
     return summary.text();
@@ -100,15 +101,16 @@ std::vector<std::string> UpToDate::includes() const {
     return names;
 }
 
+UpToDate::FileState UpToDate::judged(const std::optional<files::Times>& times) const {
+    if (!times) return {};
+    const auto isOfThisBuild = [&](int64_t time) { return time >= start_ && time <= Host::current().time(); };
+    return {times->written, !compilersHaveRun_ || !(isOfThisBuild(times->written) || isOfThisBuild(times->changed))};
+}
+
 const UpToDate::FileState& UpToDate::state(const std::string& name) {
     const auto [entry, isNew] = states_.try_emplace(name);
-    FileState& file = entry->second;
-    if (!isNew) return file;
-    const std::optional<files::Times> times = files::times(FindFile(name, platform_.folder));
-    if (!times) return file;
-    const auto isOfThisBuild = [&](int64_t time) { return time >= start_ && time <= Host::current().time(); };
-    file = {times->written, !compilersHaveRun_ || !(isOfThisBuild(times->written) || isOfThisBuild(times->changed))};
-    return file;
+    if (isNew) entry->second = judged(files::times(FindFile(name, platform_.folder)));
+    return entry->second;
 }
 
 // Adds which files there are that would be found in place of the header that the source took. False when one of them

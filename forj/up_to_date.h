@@ -6,6 +6,7 @@
 #include "forj/project.h"
 
 #include "interfaces/mofa.h"
+#include "system/files.h"
 
 #include <map>
 #include <optional>
@@ -34,6 +35,7 @@ private:
         bool isSure = true;
     };
     std::vector<std::string> includes() const; // of the object that was loaded last
+    FileState judged(const std::optional<files::Times>& times) const;
     const FileState& state(const std::string& name);
     bool addHiding(const std::string& include, const std::vector<std::string>& folders, Summary& summary);
 
@@ -42,6 +44,7 @@ private:
     std::vector<std::string> includeFolders_; // with their last separators
     const Ref<IMofaFileInfo> reader_;
     std::map<std::string, FileState> states_; // by name: most sources share their headers
+    std::map<std::string, int64_t> objectTimes_;
     const int64_t start_;
     bool compilersHaveRun_ = false;
 };

@@ -27,8 +27,8 @@ bool isFile(std::string_view path);
 bool isFolder(std::string_view path);
 bool isSameFile(std::string_view a, std::string_view b); // whatever their names are; both must exist
 uint64_t size(std::string_view path);
-// Nanoseconds since 1970. A file that was copied may keep its old date; when it came, or was last renamed or written here,
-// only the other one tells.
+// Nanoseconds since 1970. A file that was copied may keep its old date; when it came, or was last renamed or written
+// here, only the other one tells.
 struct Times {
     int64_t written = 0, changed = 0;
 };

@@ -4,6 +4,7 @@
 #include "system/files.h"
 
 #include <algorithm>
+#include <memory>
 
 using namespace mofa;
 
@@ -15,7 +16,7 @@ public:
     explicit PartReader(const std::string& path) : path_(path) {
         try {
             input_.emplace(path);
-            start_.resize(input_->read(0, start_));
+            start_ = {buffer_.get(), input_->read(0, {buffer_.get(), startSize})};
         } catch (const errors::SystemError& error) {
             fail(error.code(), "unable to open file '%s'", path);
         }
@@ -56,7 +57,9 @@ private:
 
     const std::string& path_;
     std::optional<files::Input> input_;
-    std::vector<uint8_t> start_ = std::vector<uint8_t>(32 << 10); // read at once: most objects are no longer
+    static constexpr size_t startSize = 32 << 10; // read at once: most objects are no longer
+    const std::unique_ptr<uint8_t[]> buffer_ = std::make_unique_for_overwrite<uint8_t[]>(startSize);
+    std::span<const uint8_t> start_;
 };
 
 }
