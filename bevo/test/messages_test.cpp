@@ -175,6 +175,8 @@ TEST_F(Messages, Statements) {
              {"b = )", "C1006: invalid expression (unexpected ')')"},
              {"b = 1 < 2 < 3", "C1006: invalid expression (unexpected '<')"},
              {R"(s = "a""b")", R"(C1006: invalid expression (unexpected '"b"'))"},
+             {"sys.led 5", "C1006: invalid expression (unexpected '5')"},
+             {"If b Then 100", "C1006: invalid expression (unexpected '100')"},
              {"Public x", "C1006: invalid expression (unexpected 'Public')"},
              {"S1 5", "C1006: '(' expected"},
              {"If b Or", "C1006: invalid expression (unexpected 'End')"},
