@@ -44,13 +44,17 @@ private:
         if (in_.accept("#")) return enter(directive);
         if (in_.accept("/*")) return enter(blockComment);
         if (isHtml_ && in_.accept("?>")) return enter(htmlText);
-        if (in_.sees("//")) {
-            in_.skipToLineBreak();
-            return in_.paint(lineComment);
-        }
+        if (in_.sees("//")) return paintLineComment();
         in_.step();
         in_.skip(plainChars);
         in_.paint(plain);
+    }
+
+    // In a page it leaves the "?>" alone.
+    void paintLineComment() {
+        while (in_.inLine() && !in_.atLineBreak() && !(isHtml_ && in_.sees("?>")))
+            in_.step();
+        in_.paint(lineComment);
     }
 
     void enter(char state) { in_.paint(state_ = state); }

@@ -44,7 +44,6 @@ public:
             ++next;
         at_ = next;
     }
-    void skipToLineBreak() { at_ = lineEnd_ - lineIsComplete(); }
     void skipLine() { at_ = lineEnd_; }
     // Steps behind the text, or else behind the line.
     bool skipPast(std::string_view text);

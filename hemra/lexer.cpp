@@ -17,6 +17,15 @@ const char* skipString(const char* quote, const char* eof) {
     return quote + 1 == eof ? eof : behindEscape;
 }
 
+bool seesComment(const char* p, uint32_t mode) { return mode & modeC ? p[0] == '/' && p[1] == '/' : *p == '\''; }
+
+// To the end of the line or of the code.
+const char* skipComment(const char* p, const char* eof) {
+    while (++p != eof && *p != '\n' && !(p[0] == '?' && p[1] == '>'))
+        ;
+    return p;
+}
+
 bool scanToMarker(kpp::TRagelParser& base, kpp::TScannerState& state) {
     const bool isInCode = state.mode & modeCode;
     const std::string_view marker = isInCode ? "?>" : "<?";
@@ -24,7 +33,9 @@ bool scanToMarker(kpp::TRagelParser& base, kpp::TScannerState& state) {
     const char* p = state.p;
     bool isValid = true;
     while (isValid && p != state.eof && !(p[0] == marker[0] && p[1] == marker[1])) {
-        const char* next = *p == '"' || *p == '`' ? skipString(p, state.eof) : p + 1;
+        const char* next = isInCode && seesComment(p, state.mode) ? skipComment(p, state.eof)
+                           : *p == '"' || *p == '`'               ? skipString(p, state.eof)
+                                                                  : p + 1;
         isValid = next != nullptr;
         if (isValid) p = next;
     }

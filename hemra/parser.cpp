@@ -11,7 +11,8 @@ HRESULT CParser::Parse(EKvParse kind, BSTR path, const char* text, ULONG_PTR len
     if (!text && length != 0) return com::fail(E_POINTER);
     return com::guard([&] {
         CLexer page;
-        page.PushInput(nullptr, text::narrow(terminatedText(path)), {text, length});
+        page.PushInput(nullptr, text::narrow(terminatedText(path)), {text, length},
+                       embeddedLanguage == EKvLang_C ? modeC : 0);
         if (kind == EKvParse_Delimiters) return CollectDelimiters(page);
 
         const std::string code = JoinCodeBlocks(page);

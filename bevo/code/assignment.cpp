@@ -83,7 +83,10 @@ void CodeGenerator::convert(const OperandRef& target, const OperandRef& source) 
         warnWhenCut(source->type->payload);
         return CallIntrinsic("!objtostr", {source, target});
     }
-    if (isAggregate(to) && from == MOFA_TYPE_STRING) return CallIntrinsic("!strtoobj", {target, source});
+    if (isAggregate(to) && from == MOFA_TYPE_STRING) {
+        warnWhenCut(target->type->payload);
+        return CallIntrinsic("!strtoobj", {target, source});
+    }
     if (isAggregate(to) && haveSameLayout(target->type, source->type))
         return CallIntrinsic("!objcpy", {target, source});
 

@@ -43,6 +43,10 @@ void CBasicCompiler::ParseStatement(const Token& first) {
     case keywordWhile: return ParseWhile();
     case keywordDo: return ParseDo();
     case tokenString: RaiseError(1006, "invalid expression (unexpected '\"%s\"')", first.text);
+    case tokenInteger:
+    case tokenReal: // sys.timer 100, where an "=" is missing
+        if (isOnLineOf(first, lastToken)) RaiseError(1006, "invalid expression (unexpected '%s')", first.text);
+        break;
     case tokenName:
         if (PeekToken(1).kind == ':') return ParseLabelDefinition();
     }

@@ -175,6 +175,8 @@ TEST_F(Messages, Statements) {
              {"b = )", "C1006: invalid expression (unexpected ')')"},
              {"b = 1 < 2 < 3", "C1006: invalid expression (unexpected '<')"},
              {R"(s = "a""b")", R"(C1006: invalid expression (unexpected '"b"'))"},
+             {"sys.led 5", "C1006: invalid expression (unexpected '5')"},
+             {"If b Then 100", "C1006: invalid expression (unexpected '100')"},
              {"Public x", "C1006: invalid expression (unexpected 'Public')"},
              {"S1 5", "C1006: '(' expected"},
              {"If b Or", "C1006: invalid expression (unexpected 'End')"},
@@ -245,6 +247,12 @@ TEST_F(Messages, WarningsAndMessages) {
               "constants.kh(1): error C1023: Unexpected at global scope\n");
     EXPECT_EQ(compile("Dim s As String = \"\\n" + std::string(255, 'x') + "\""),
               "a.kbs(1): warning C1007: a string holds only 255 of these 256 bytes\n");
+    files::replace(folder_ / "whole.kph", "Syscall(7) !objtostr(ByRef o, ByRef s As String)\n"
+                                          "Syscall(8) !strtoobj(ByRef o, ByRef s As String)");
+    EXPECT_EQ(compile("Dim s As String Dim a(150) As Word Dim b(127) As Word\nSub f()\ns = a\na = s\ns = b\nEnd Sub",
+                      {"-pwhole.kph"}),
+              "a.kbs(3): warning C1007: a string holds only 255 of these 300 bytes\n"
+              "a.kbs(4): warning C1007: a string holds only 255 of these 300 bytes\n");
     EXPECT_EQ(compile("IncludePp \"constants.kh\"\nConst K = FROM_C\n#define K\n#define K", {"-w"}), "");
     // A declaration that goes on behind the end of its file is told even without warnings.
     EXPECT_EQ(compile("Include \"half.kbh\"\nAs Byte", {"-w"}),

@@ -135,6 +135,7 @@ TEST(Colours, OfC) {
 TEST(Colours, OfAPageWithC) {
     expectStyles(c("kavor_htmlc"), {
                                        {"int<? int x; ?>int", "13x4 0x2 10x3 0 9 0x2 13x5"},
+                                       {"a<? b // c ?>d\n", "13x2 0x2 9 0 1x5 13x4"},
                                        {"<A x href=\"\\n\">", "13 15 14x3 15x4 14 16 4x2 16 13"},
                                        {"a<!-- <?\n-->b</a>", "13 17x11 13x2 14 15 13"},
                                    });

@@ -62,6 +62,7 @@ TEST(Markers, CountOnlyOutsideOfStrings) {
         {"it's <? '?>'", {0, 0}},
         {"\"a\\\n\"b\r\n\r<?", {2}},
         {"\0\xFF<?\0?>"sv, {0, 0}},
+        {"<? ' 5\" wide ?>\"\"\n<? x = 1 'it's `\n?>", {0, 0, 1, 2}},
         // A string that the end of the page cuts off.
         {"<? ?>\"a <? ?>", {0, 0}},
         {"\"a <?\\b <? ?>", {0, 0}},
@@ -76,6 +77,13 @@ TEST(Markers, CountOnlyOutsideOfStrings) {
         EXPECT_EQ(itemsOf(found), lines) << text;
         EXPECT_EQ(page.embedded.code, "not parsed");
     }
+}
+
+TEST(Markers, CountBehindACommentOfC) {
+    Page page;
+    page.parser->SetEmbeddedLanguage(EKvLang_C);
+    page.parse(EKvParse_Module, "<?a / 2 // 5\" ?>b<?'c'?>");
+    EXPECT_EQ(page.embedded.code, "#line 1:3\r\na / 2 // 5\" \r\n#line 1:20\r\n'c'\r\n");
 }
 
 TEST(Blocks, AreJoinedWithTheirPlaces) {

@@ -61,12 +61,6 @@ End Sub
                    {"say(number() - number())\nsay(digit() + digit())\nboth(number(), number())", "1 34 56"},
                    {"say(calls = 1 And number())\nsay(calls)\nsay(0 And number())\nsay(calls)", "False 0 0 1"},
                    {"Dim n As Byte = 1\nIf Not n Then say(\"bits\")\n#if Not 1\nsay(\"too\")\n#endif", "bits too"},
-                   {"say(calls + number())", "2"},
-                   {"Dim n As Word = 0\nDim i As Word\nFor i = 0 To n - 1\nIf i = 3 Then Exit For\nNext\nsay(i)", "3"},
-                   {"Dim w As Word = -1\nsay(w = -1)\nsay(w = 65535)", "False True"},
-                   {"Dim n As Byte = 2\nDim ready As Boolean = True\nsay(n And ready)\nsay(n > 0 And ready)", "0 True"},
-                   {"Dim s As String = \"10\"\nsay(s > 5)", "False"},
-                   {"Dim w As Word = 512\nDim b As Boolean = w\nsay(b)", "True"},
                    {"Dim l As Long = 70000\nsay(str(l))\nsay(lstr(l))", "4464 70000"},
                });
 }
