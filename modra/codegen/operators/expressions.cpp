@@ -20,16 +20,10 @@ bool isConstantOf(EKvType kind, const Value& value) { return value.isConstant() 
 // A constant reference stands for what the memory will hold.
 bool isKnown(const Value& value) { return value.isConstant() && !isConstantOf(EKvType_Reference, value); }
 
-// x + 0 is x and x * 0 is 0, unless the operation has to convert x: i * 1.0, i * 1L.
-std::optional<Value> shortcut(EKvBinOp kind, const Value& left, const Value& right, CKvTypeRoot& resultType) {
-    if (!isKnown(right) || operandType(left.type).compare(resultType) != 0) return {};
-    if (!resultType.isInteger() && resultType.kind != EKvType_Pointer) return {};
-    const int32_t number = toLong(right.constant);
-    if (number == 1 && (kind == EKvBinOp_Mul || kind == EKvBinOp_Div)) return left;
-    if (number != 0) return {};
-    if (kind == EKvBinOp_Add || kind == EKvBinOp_Sub || kind == EKvBinOp_Or || kind == EKvBinOp_Xor) return left;
-    if (kind == EKvBinOp_Mul || kind == EKvBinOp_And) return Constant(resultType);
-    return {};
+// x * 0 is 0, unless the operation has to convert x: i * 0.0, i * 0L.
+bool givesZero(EKvBinOp kind, const Value& left, const Value& right, const CKvTypeRoot& resultType) {
+    return (kind == EKvBinOp_Mul || kind == EKvBinOp_And) && isKnown(right) && resultType.isInteger() &&
+           operandType(left.type).compare(resultType) == 0 && toLong(right.constant) == 0;
 }
 
 template <class T> T& orRefuse(T* selected) {
@@ -86,7 +80,7 @@ Value CKvOperatorMgr::apply(EKvUnOp kind, const Value& operand) const {
 static bool needsPlace(EKvBinOp kind, const Value& operand, const Value& other) {
     if (!isKnown(operand) || !operandType(other.type).isInteger()) return false;
     const bool advances = kind == EKvBinOp_Add || kind == EKvBinOp_Sub;
-    if (advances && operand.type->kind == EKvType_Array) refuseAddressOfConstant();
+    if (advances && operand.type->kind == EKvType_Array) refuseTypes(); // "Port: " + 80
     if (operand.type->kind == EKvType_Pointer) return true;
     return kind == EKvBinOp_Idx && !isKnown(other);
 }
@@ -110,7 +104,7 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
     CKvTypeRoot& type = orRefuse(op).resultType(leftType, rightType);
     const bool swaps = isKnown(left) && op->isCommutative();
     const Value &first = swaps ? right : left, &second = swaps ? left : right;
-    if (std::optional<Value> same = shortcut(kind, first, second, type)) return std::move(*same);
+    if (givesZero(kind, first, second, type)) return Constant(type);
 
     CKvVariable& result = createTemporary(type);
     const Operands operands(*this, first, second);
