@@ -10,16 +10,17 @@ Value CCompiler::ParseCallSuffix(const Value& callee) {
     if (kindOf(*callee) != EKvCodeGenValue_Function) Raise(errorNotAFunction);
     const Function function = com::get(*callee, &IKvCodeGenValue::get_Function);
     RecordCallee(*function);
+    const Type type = resultOf(*typeOf(*function));
+    const Variable result = kindOf(*type) == EKvType_Void
+                                ? nullptr
+                                : com::get(*variables_, &IKvVariableMgr::CreateTempVariable, type.get());
+
     std::vector<Value> arguments = ParseArguments(*function);
     const std::vector<TPassedCopy> copies = PassCopies(*function, arguments);
     const Ref<IKvCodeGenValueList> list = com::get(*generator_, &IKvCodeGenMgr::CreateValueList);
     for (const Value& argument : arguments)
         check(list->Add(argument.get()));
 
-    const Type type = resultOf(*typeOf(*function));
-    const Variable result = kindOf(*type) == EKvType_Void
-                                ? nullptr
-                                : com::get(*variables_, &IKvVariableMgr::CreateTempVariable, type.get());
     CheckHResult(generator_->CreateCallTacEx(function.get(), result.get(), list.get()));
     for (const TPassedCopy& copy : copies)
         BringBack(copy);
