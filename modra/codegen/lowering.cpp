@@ -2,7 +2,6 @@
 
 #include "common/pcode/instructions.h"
 #include "modra/codegen/generator.h"
-#include "modra/codegen/moves/casts.h"
 #include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/moves/mover.h"
 #include "modra/codegen/operators/operator_manager.h"
@@ -35,29 +34,7 @@ CKvBinOpTac::CKvBinOpTac(BinaryOperator& op, CKvVariable& target, const Value& l
     if (left.isConstant() && op.isCommutative()) std::swap(operands_[0], operands_[1]);
 }
 
-void CKvBinOpTac::Compile(CKvModule& module, CKvBasicBlock&) {
-    if (!copiesLeft()) return operator_.generate(*destination_, operands_[0], operands_[1]);
-    if (destination_->type->size > module.dataAddressSize) return module.moves.move(*destination_, operands_[0]);
-    module.generator.createRegLoad(operands_[0], EKvReg_A);
-    module.generator.createRegSetResult(*destination_);
-}
-
-// `x + 0` and `x * 1`, unless the operation has to convert x: i * 1.0, i * 1L.
-bool CKvBinOpTac::copiesLeft() const {
-    const auto& [left, right] = operands_;
-    const CKvTypeRoot& type = *destination_->type;
-    if (!right.isConstant() || (!type.isInteger() && type.kind != EKvType_Pointer)) return false;
-    if (operandType(left.type).compare(type) != 0) return false;
-    switch (operator_.kind) {
-    case EKvBinOp_Add:
-    case EKvBinOp_Sub:
-    case EKvBinOp_Or:
-    case EKvBinOp_Xor: return toLong(right.constant) == 0;
-    case EKvBinOp_Mul:
-    case EKvBinOp_Div: return toLong(right.constant) == 1;
-    default: return false;
-    }
-}
+void CKvBinOpTac::Compile(CKvModule&, CKvBasicBlock&) { operator_.generate(*destination_, operands_[0], operands_[1]); }
 
 CKvRelOpTac::CKvRelOpTac(RelationalOperator& op, const Value& left, const Value& right)
     : TacWithOperands(EKvTac_RelOp, op.stage(), nullptr, left, right), operator_(op) {}

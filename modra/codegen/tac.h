@@ -116,8 +116,6 @@ public:
     TAC_METHODS;
 
 private:
-    bool copiesLeft() const;
-
     BinaryOperator& operator_;
 };
 

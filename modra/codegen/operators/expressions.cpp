@@ -20,10 +20,16 @@ bool isConstantOf(EKvType kind, const Value& value) { return value.isConstant() 
 // A constant reference stands for what the memory will hold.
 bool isKnown(const Value& value) { return value.isConstant() && !isConstantOf(EKvType_Reference, value); }
 
-// x * 0 is 0, unless the operation has to convert x: i * 0.0, i * 0L.
-bool givesZero(EKvBinOp kind, const Value& left, const Value& right, const CKvTypeRoot& resultType) {
-    return (kind == EKvBinOp_Mul || kind == EKvBinOp_And) && isKnown(right) && resultType.isInteger() &&
-           operandType(left.type).compare(resultType) == 0 && toLong(right.constant) == 0;
+// x + 0 is x and x * 0 is 0, unless the operation has to convert x: i * 1.0, i * 1L.
+std::optional<Value> shortcut(EKvBinOp kind, const Value& left, const Value& right, CKvTypeRoot& resultType) {
+    if (!isKnown(right) || operandType(left.type).compare(resultType) != 0) return {};
+    if (!resultType.isInteger() && resultType.kind != EKvType_Pointer) return {};
+    const int32_t number = toLong(right.constant);
+    if (number == 1 && (kind == EKvBinOp_Mul || kind == EKvBinOp_Div)) return left;
+    if (number != 0) return {};
+    if (kind == EKvBinOp_Add || kind == EKvBinOp_Sub || kind == EKvBinOp_Or || kind == EKvBinOp_Xor) return left;
+    if (kind == EKvBinOp_Mul || kind == EKvBinOp_And) return Constant(resultType);
+    return {};
 }
 
 template <class T> T& orRefuse(T* selected) {
@@ -104,7 +110,7 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
     CKvTypeRoot& type = orRefuse(op).resultType(leftType, rightType);
     const bool swaps = isKnown(left) && op->isCommutative();
     const Value &first = swaps ? right : left, &second = swaps ? left : right;
-    if (givesZero(kind, first, second, type)) return Constant(type);
+    if (const std::optional<Value> same = shortcut(kind, first, second, type)) return copied(*same);
 
     CKvVariable& result = createTemporary(type);
     const Operands operands(*this, first, second);
@@ -150,6 +156,20 @@ Value CKvOperatorMgr::converted(const Value& value, CKvTypeRoot& type) const {
     CKvVariable& result = createTemporary(type);
     module().moves.move(result, value);
     return result;
+}
+
+// Nothing can be written to `x + 0`, nor to x by way of it.
+Value CKvOperatorMgr::copied(const Value& value) const {
+    CKvCodeGenMgr& generator = module().generator;
+    if (value.isConstant() || (value.variable() && temporaryAround(*value.variable()) == value.variable()))
+        return value;
+    CKvTypeRoot& type = operandType(value.type);
+    if (type.size > module().dataAddressSize) return converted(value, type);
+    std::optional<Value> room;
+    CKvVariable& copy = createTemporary(type);
+    generator.createRegLoad(prepared(value, room), EKvReg_A);
+    generator.createRegSetResult(copy);
+    return copy;
 }
 
 HRESULT CKvOperatorMgr::CodeGenUnaryOperator(EKvUnOp kind, IKvCodeGenValue* value) {
