@@ -51,6 +51,12 @@ Value CCompiler::CreateTemporary(const Type& type) {
     return ValueOf(com::get(*variables_, &IKvVariableMgr::CreateTempVariable, type.get()));
 }
 
+Value CCompiler::CopyAs(const Type& type, const Value& value) {
+    Value copy = CreateTemporary(type);
+    Move(copy, value);
+    return copy;
+}
+
 Value CCompiler::NoValue() {
     Value value = CreateValue();
     check(value->SetType(SimpleType(EKvType_Void).get()));

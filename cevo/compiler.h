@@ -76,6 +76,7 @@ private:
     Value ValueOf(const Variable& variable);
     Constant IntegerConstant(int64_t number);
     Value CreateTemporary(const Type& type);
+    Value CopyAs(const Type& type, const Value& value);
     Value NoValue(); // what a void function gives
     static void RequireValue(const Value& value);
     static Type TypeOf(const Value& value);
@@ -127,6 +128,7 @@ private:
     void ParseTranslationUnit();
     bool ParseDeclaration(bool isOptional);
     TDeclSpec ParseDeclSpecifiers(bool isOptional = false);
+    bool LacksSemicolon();
     Type ParseTypeSpecifier(const TDeclSpec& spec);
     Type ParseBuiltinType();
     Type ParseStringCapacity();
@@ -265,6 +267,7 @@ private:
     // grammar/operands.cpp
     Value ParseCastExpression();
     Value ParseUnary();
+    Value ParsePlus();
     Value ParseUnaryOperator(EKvUnOp operation);
     Value ParseSizeof();
     void Step(const Value& value, int token);
@@ -274,13 +277,19 @@ private:
     bool GivesPartsOfCopy(IKvCodeGenValue& value);
     void NotePartOfCopy(IKvCodeGenValue& part);
     Value ParseStepSuffix(const Value& value);
-    Value ParseCallSuffix(const Value& callee);
-    Ref<IKvCodeGenValueList> ParseArguments(IKvFunction& function);
     Value ParsePrimary();
     Value ParseName();
     void NoteUse(const Value& value, std::string_view name);
     Constant ParseInteger();
     Constant ParseStringSequence(bool isUnsigned = false);
+
+    // grammar/calls.cpp
+    Value ParseCallSuffix(const Value& callee);
+    std::vector<Value> ParseArguments(IKvFunction& function);
+    bool LacksRoom(IKvType& parameter, IKvCodeGenValue& text);
+    std::vector<TPassedCopy> PassCopies(IKvFunction& function, std::vector<Value>& arguments);
+    bool IsChangedAsCopy(IKvType& parameter, const Value& argument);
+    void BringBack(const TPassedCopy& copy);
 
     // grammar/pages.cpp
     void CompilePage(std::string_view path);

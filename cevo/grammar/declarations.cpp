@@ -46,6 +46,7 @@ TDeclSpec CCompiler::ParseDeclSpecifiers(bool isOptional) {
     TDeclSpec spec;
     uint32_t modifiersBehindType = 0;
     for (;; isOptional = false) {
+        if (spec.type && LacksSemicolon()) Expect(';');
         if (const EStorage storage = storageOf(Peek())) {
             if (std::exchange(spec.storage, storage)) Raise(errorStorageClassTwice);
             NextToken();
@@ -60,6 +61,12 @@ TDeclSpec CCompiler::ParseDeclSpecifiers(bool isOptional) {
     if (!spec.type && !isOptional) Raise(errorNoType);
     spec.modifiers |= modifiersBehindType;
     return spec;
+}
+
+// struct S { int a; }   and then another declaration
+bool CCompiler::LacksSemicolon() {
+    return GetCurrentToken().code == '}' && IsTypeNameAhead(0) &&
+           (Peek() != tokenIdentifier || Peek(1) == tokenIdentifier);
 }
 
 // Null when none follows. Behind a type, the name of another one is what is being declared.

@@ -1,4 +1,4 @@
-// What stands between the binary operators: casts, prefixes, suffixes, calls, names and literals.
+// What stands between the binary operators: casts, prefixes, suffixes, names and literals.
 
 #include "cevo/compiler.h"
 #include "common/c/typing.h"
@@ -28,7 +28,7 @@ Value CCompiler::ParseUnary() {
     case '*': return ParseUnaryOperator(EKvUnOp_Indir);
     case '-': return ParseUnaryOperator(EKvUnOp_Minus);
     case '~': return ParseUnaryOperator(EKvUnOp_Not);
-    case '+': NextToken(); return ParseCastExpression();
+    case '+': return ParsePlus();
     case keywordSizeof: return ParseSizeof();
     case '!': {
         NextToken();
@@ -46,6 +46,14 @@ Value CCompiler::ParseUnary() {
     }
     default: return ParsePostfix();
     }
+}
+
+// +a is a copy: `+a = 5` means nothing.
+Value CCompiler::ParsePlus() {
+    NextToken();
+    Value value = Settled(ParseCastExpression());
+    const Type type = operandType(*TypeOf(value));
+    return isConstant(*value) || (!isNumeric(*type) && kindOf(*type) != EKvType_Pointer) ? value : CopyAs(type, value);
 }
 
 Value CCompiler::ParseUnaryOperator(EKvUnOp operation) {
@@ -133,47 +141,9 @@ void CCompiler::NotePartOfCopy(IKvCodeGenValue& part) {
 Value CCompiler::ParseStepSuffix(const Value& value) {
     const int token = Peek();
     NextToken();
-    Value old = CreateTemporary(operandType(*TypeOf(value)));
-    Move(old, value);
+    Value old = CopyAs(operandType(*TypeOf(value)), value);
     Step(value, token);
     return old;
-}
-
-// (a, b)
-Value CCompiler::ParseCallSuffix(const Value& callee) {
-    NextToken();
-    if (kindOf(*callee) != EKvCodeGenValue_Function) Raise(errorNotAFunction);
-    const Function function = com::get(*callee, &IKvCodeGenValue::get_Function);
-    RecordCallee(*function);
-    const Type type = resultOf(*typeOf(*function));
-    const Variable result = kindOf(*type) == EKvType_Void
-                                ? nullptr
-                                : com::get(*variables_, &IKvVariableMgr::CreateTempVariable, type.get());
-    CheckHResult(generator_->CreateCallTacEx(function.get(), result.get(), ParseArguments(*function).get()));
-    return result ? ValueOf(result) : NoValue();
-}
-
-// Up to the ")", and the default values for those that are left out.
-Ref<IKvCodeGenValueList> CCompiler::ParseArguments(IKvFunction& function) {
-    const Ref<IKvVariableList> parameters = com::get(function, &IKvFunction::get_ArgumentList);
-    const ULONG_PTR wanted = com::get(*parameters, &IKvVariableList::get_Count);
-    const Ref<IKvCodeGenValueList> arguments = com::get(*generator_, &IKvCodeGenMgr::CreateValueList);
-    ULONG_PTR given = 0;
-    for (bool follows = Peek() != ')'; follows; follows = Accept(','), ++given) {
-        const Value argument = Settled(ParseAssignment());
-        if (given < wanted)
-            CheckInitializerType(*typeOf(*com::get(*parameters, &IKvVariableList::get_Item, given)), argument);
-        check(arguments->Add(argument.get()));
-    }
-    Take(')');
-    if (given == wanted) return arguments;
-
-    const Ref<IKvValueList> defaults = com::get(function, &IKvFunction::get_ArgumentDefaultValueList);
-    const ULONG_PTR defaultCount = com::get(*defaults, &IKvValueList::get_Count);
-    if (given > wanted || wanted - given > defaultCount) Raise(errorArgumentCount, wanted, given);
-    for (ULONG_PTR index = defaultCount - (wanted - given); index < defaultCount; ++index)
-        check(arguments->Add(ValueOf(com::get(*defaults, &IKvValueList::get_Item, index)).get()));
-    return arguments;
 }
 
 Value CCompiler::ParsePrimary() {

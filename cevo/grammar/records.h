@@ -64,6 +64,13 @@ struct TImage {
     std::vector<uint32_t> basicHeaders; // in ascending order; only the linker knows what they hold
 };
 
+// What a function gets in place of an argument that its reference can't lead to.
+struct TPassedCopy {
+    Value argument;
+    Value copy;
+    Value before; // what was in the copy
+};
+
 struct TCase {
     LONG value;
     Block block;

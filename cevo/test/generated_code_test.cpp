@@ -92,6 +92,69 @@ TEST(GeneratedCode, ABasicFunctionDoesNotSeeItsOwnResult) {
                           "void start() { total = 10; total = more(); write(total);\n"
                           "unsigned n = 20; n = plus(n); write(n); unsigned* p = &n; n = plus(*p); write(n); }";
     EXPECT_EQ(ProgramMachine(16, 16).runMixed({{Language::c, c}, {Language::basic, basic}}), "11 21 22");
+
+    const std::string texts = "Public Function rows(n As Byte) As String\nWhile n > 0\nrows = rows + \"-\" n = n - 1\n"
+                              "Wend\nEnd Function\n"
+                              "Public Function padded(n As Byte) As String(8)\npadded = \"00000\" + str(n)\n"
+                              "If padded = \"0000042\" Then padded = \"id42\"\nEnd Function\n";
+    const std::string line =
+        "string rows(unsigned char n); string<8> padded(unsigned char n);\n"
+        "void start() { string line; for (int i = 0; i < 2; i++) { line = rows(2); write(line); }\n"
+        "string<4> id = padded(42); write(id); write(rows(1) + rows(2)); }";
+    EXPECT_EQ(ProgramMachine(16, 16).runMixed({{Language::c, line}, {Language::basic, texts}}), "-- -- id42 ---");
+}
+
+TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
+    expectAllInC(
+        "enum Mode { OFF, SLOW, FAST }; struct S { int low : 4; int bits : 4; Mode mode; } s; int v[2] = {1, 2}, "
+        "wide;\n"
+        "void add(long& n) { n += 2; } void next(unsigned char& c) { c++; } void twice(float& f) { f *= 2; }\n"
+        "void end(string<3>& t) { t = t + \"!\"; } int sum(long& a, long& b) { a++; return a + b; }\n"
+        "bool isLow(unsigned char& c) { return c < 50; } void widen(unsigned char& c) { wide = 500 + (c == 0); }",
+        {
+            {"int i = 5, k = 1; add(i); add(v[k]); twice(i); print(i); print(v[1]);", "14 4"},
+            {"s.low = 1; s.bits = 2; next(s.bits); S* p = &s; p->mode = OFF; add(p->mode); print(s.low); "
+             "print(s.bits); "
+             "print(s.mode);",
+             "1 3 2"},
+            {"int i = 300; if (isLow(i)) print(i); next(i); print(i); wide = 3; widen(wide); print(wide);",
+             "300 45 500"},
+            {"int i = 5; print(sum(i, v[1]) + i); i = sum(i, i); print(i);", "14 13"},
+            {"char a[4] = {'a', 'b', 'c', 'd'}; end(a); write(a); char b[2] = {'a', 'b'}; end(b); write(b);",
+             "abcd ab"},
+            {"string t = \"41\"; next(t); write(t); for (int i = 0; i < 5; add(i)) print(i);", "42 0 2 4"},
+            {"lamp.level = 7; add(lamp.level); int n = 7; end(n); print(lamp.level); print(n);", "7 7"}, // stay copies
+        });
+    const std::string basic = "Public Sub now(ByRef day As Word, ByRef second As Byte)\nday = 1 second = 2\nEnd Sub\n";
+    const std::string c =
+        "void now(unsigned& day, unsigned char& second);\n"
+        "void start() { unsigned day, second; now(day, second); write(str(day)); write(str(second)); }";
+    EXPECT_EQ(ProgramMachine(16, 16).runMixed({{Language::c, c}, {Language::basic, basic}}), "1 2");
+}
+
+TEST(GeneratedCode, ATextThatIsNoVariableHasRoomToGrowBehindAReference) {
+    expectAllInC(
+        "string<6> pad(string<4>& s) { for (int n = 0; n < 2; n++) s = \"0\" + s; return s; }\n"
+        "void frame(string<5>& s = \"x\") { s = \"[\" + s + \"]\"; write(s); } string<2> two() { return \"ab\"; }\n"
+        "struct S { string<2> name; }; S make() { S s; s.name = \"cd\"; return s; }\n"
+        "property title { string get(); void set(string<5>& s); } string get() { return \"\"; } void set(string<5>& s) "
+        "{ frame(s); }",
+        {
+            {"write(pad(\"42\")); write(pad(str(7)));", "0042 007"},
+            {"string<2> s = \"s\"; frame(\"abc\"); frame(s + s); frame(two()); frame(); frame(make().name);",
+             "[abc] [ss] [ab] [x] [cd]"},
+            {"title = \"gh\"; frame(\"0123456789\"); string t = \"98765432\"; frame(t);", "[gh] [012345678 [98765432]"},
+        });
+}
+
+TEST(GeneratedCode, AnOperandThatChangesNothingStillGivesACopy) {
+    expectAllInC(
+        "void up(int& n) { n++; }",
+        {
+            {"int x = 5; up(x + 0); up(0 + x); up(x * 1); up(x / 1); up(x | 0); up(x ^ 0); up(+x); print(x);", "5"},
+            {"int x = 5, *p = &x; int* q = p + 0; up(*(p + 0)); print(x + 0 + *q); *&(x * 1) = 9; print(x);", "12 6"},
+            {"long x = 70000; print((x + 0) * 2); print(x * 1 - x / 1); if (x | 0) print(1);", "140000 0 1"},
+        });
 }
 
 TEST(GeneratedCode, BitFieldsLeaveTheirNeighboursAlone) {

@@ -2,6 +2,7 @@
 // them the address to which the callee writes its result.
 
 #include "common/pcode/instructions.h"
+#include "interfaces/mofa.h"
 #include "modra/codegen/generator.h"
 #include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/registers.h"
@@ -30,9 +31,16 @@ bool isWholeNumber(const CKvTypeRoot& type) { return type.isInteger() || type.ki
 
 bool fitsRegister(const CKvTypeRoot& type) { return isWholeNumber(type) || type.kind == EKvType_Float; }
 
-// A string is cut to the capacity of the place that it is written to, whatever the function has declared.
-bool hasMoreRoom(const CKvVariable& target, const CKvVariable& result) {
-    return movedType(target.type).size > movedType(result.type).size;
+// What this file has defined already is C, and writes its result at its very end. A function of BASIC works on it while
+// it runs.
+bool isWrittenInC(const CKvFunction& function) { return required(function.address).flags & MOFA_ADDR_DEFINED; }
+
+// How many characters it may give; 0 for what is no text.
+uint32_t lengthOf(const Value& value) {
+    CKvTypeRoot& type = movedType(value.type);
+    if (auto* string = type.as<CKvStringType>()) return string->maxLength;
+    if (!type.isCharArray()) return 0;
+    return value.isConstant() ? std::max(type.size, 1u) - 1 : type.size; // a literal ends with a zero
 }
 
 // The move needs no system call but the one that copies values of this very kind, if that.
@@ -108,7 +116,15 @@ void CKvCallTac::MergeFollowingMove(CKvBasicBlock& block) {
     if (target.variableKind == EKvVariable_Arg || isBitField(target)) return;
     const EKvCanMoveRef fit = canMoveRef(*destination_->type, *target.type);
     if (fit != EKvCanMoveRef_Implicit && fit != EKvCanMoveRef_Explicit) return;
-    if (isSystemCall(function) || (canWriteEarly(target) && !hasMoreRoom(target, *destination_))) absorb(*move, block);
+    if (isSystemCall(function) || (canWriteEarly(target) && hasRoomOfResult(target))) absorb(*move, block);
+}
+
+// A text is cut to the room of the place that it is written to, whatever the function has declared. There it must find
+// no more, and if it is still being put together there, no less, and no other text.
+bool CKvCallTac::hasRoomOfResult(const CKvVariable& target) const {
+    const uint32_t room = movedType(target.type).size, declared = movedType(destination_->type).size;
+    if (movedType(target.type).kind != EKvType_String || isWrittenInC(function)) return room <= declared;
+    return room == declared && isTemporary(target);
 }
 
 // A BASIC function writes its result while it still runs, and so must have no other way to the target.
@@ -135,17 +151,27 @@ void CKvCallTac::convert(CKvModule& module, size_t index, CKvTypeRoot& type) {
 void CKvCallTac::prepareReference(CKvModule& module, size_t index) {
     const Value& argument = operands_[index];
     CKvTypeRoot& reference = *function.arguments[index]->type;
+    CKvTypeRoot& copied = typeOfCopy(module, reference.as<CKvPointerType>()->base, argument);
     CKvVariable* variable = argument.variable();
-    if (variable && !isBitField(*variable) && canMoveRef(reference, *argument.type) == EKvCanMoveRef_Implicit) {
+    const bool lacksRoom = variable && temporaryAround(*variable) && copied.kind == EKvType_String &&
+                           !isSystemCall(function) && copied.size > movedType(argument.type).size;
+    if (variable && !lacksRoom && !isBitField(*variable) &&
+        canMoveRef(reference, *argument.type) == EKvCanMoveRef_Implicit) {
         if (!variable->constructedIn) module.generator.prepareForWriting(*variable);
         return;
     }
-    CKvTypeRoot* type = &reference.as<CKvPointerType>()->base;
-    if (type->kind == EKvType_Void)
-        type = &movedType(argument.type);
-    else if (type->kind == EKvType_String && argument.isConstant() && argument.type->isCharArray())
-        type = &module.types.stringType(std::max(argument.type->size, 1u) - 1);
-    convert(module, index, *type);
+    convert(module, index, copied);
+}
+
+// The program's own functions may add to a text, `pad("42")`: one that is no variable gets the parameter's room, or its
+// own where that is more.
+CKvTypeRoot& CKvCallTac::typeOfCopy(CKvModule& module, CKvTypeRoot& wanted, const Value& argument) const {
+    if (wanted.kind == EKvType_Void) return movedType(argument.type);
+    auto* string = wanted.as<CKvStringType>();
+    if (!string) return wanted;
+    if (!isSystemCall(function)) return module.types.stringType(std::max(string->maxLength, lengthOf(argument)));
+    const bool isLiteral = argument.isConstant() && argument.type->isCharArray();
+    return isLiteral ? module.types.stringType(lengthOf(argument)) : wanted;
 }
 
 void CKvCallTac::pass(CKvModule& module, size_t index) {

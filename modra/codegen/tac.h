@@ -161,9 +161,11 @@ public:
 
 private:
     void MergeFollowingMove(CKvBasicBlock& block);
+    bool hasRoomOfResult(const CKvVariable& target) const;
     bool canWriteEarly(const CKvVariable& target) const;
     void convert(CKvModule& module, size_t index, CKvTypeRoot& type);
     void prepareReference(CKvModule& module, size_t index);
+    CKvTypeRoot& typeOfCopy(CKvModule& module, CKvTypeRoot& wanted, const Value& argument) const;
     void passArguments(CKvModule& module);
     void passSystemArguments(CKvModule& module);
     void pass(CKvModule& module, size_t index);

@@ -86,7 +86,7 @@ Value CKvOperatorMgr::apply(EKvUnOp kind, const Value& operand) const {
 static bool needsPlace(EKvBinOp kind, const Value& operand, const Value& other) {
     if (!isKnown(operand) || !operandType(other.type).isInteger()) return false;
     const bool advances = kind == EKvBinOp_Add || kind == EKvBinOp_Sub;
-    if (advances && operand.type->kind == EKvType_Array) refuseAddressOfConstant();
+    if (advances && operand.type->kind == EKvType_Array) refuseTypes(); // "Port: " + 80
     if (operand.type->kind == EKvType_Pointer) return true;
     return kind == EKvBinOp_Idx && !isKnown(other);
 }
@@ -110,7 +110,7 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
     CKvTypeRoot& type = orRefuse(op).resultType(leftType, rightType);
     const bool swaps = isKnown(left) && op->isCommutative();
     const Value &first = swaps ? right : left, &second = swaps ? left : right;
-    if (std::optional<Value> same = shortcut(kind, first, second, type)) return std::move(*same);
+    if (const std::optional<Value> same = shortcut(kind, first, second, type)) return copied(*same);
 
     CKvVariable& result = createTemporary(type);
     const Operands operands(*this, first, second);
@@ -156,6 +156,20 @@ Value CKvOperatorMgr::converted(const Value& value, CKvTypeRoot& type) const {
     CKvVariable& result = createTemporary(type);
     module().moves.move(result, value);
     return result;
+}
+
+// Nothing can be written to `x + 0`, nor to x by way of it.
+Value CKvOperatorMgr::copied(const Value& value) const {
+    CKvCodeGenMgr& generator = module().generator;
+    if (value.isConstant() || (value.variable() && temporaryAround(*value.variable()) == value.variable()))
+        return value;
+    CKvTypeRoot& type = operandType(value.type);
+    if (type.size > module().dataAddressSize) return converted(value, type);
+    std::optional<Value> room;
+    CKvVariable& copy = createTemporary(type);
+    generator.createRegLoad(prepared(value, room), EKvReg_A);
+    generator.createRegSetResult(copy);
+    return copy;
 }
 
 HRESULT CKvOperatorMgr::CodeGenUnaryOperator(EKvUnOp kind, IKvCodeGenValue* value) {

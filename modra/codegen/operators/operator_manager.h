@@ -24,6 +24,7 @@ public:
     Value memberOf(const Value& whole, TextView name) const;
     Value partOf(const Value& whole, uint32_t offset, CKvTypeRoot& type) const;
     Value converted(const Value& value, CKvTypeRoot& type) const;
+    Value copied(const Value& value) const;
 
     HRESULT GetUnaryOperator(EKvUnOp kind, IKvType* operand, IKvUnaryOperator** result) override;
     HRESULT GetBinaryOperator(EKvBinOp kind, IKvType* left, IKvType* right, IKvBinaryOperator** result) override;

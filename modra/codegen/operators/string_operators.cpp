@@ -2,6 +2,7 @@
 
 #include "modra/codegen/generator.h"
 #include "modra/codegen/moves/casts.h"
+#include "modra/codegen/temporaries.h"
 #include "modra/items/constants.h"
 #include "modra/module/module.h"
 #include "modra/types/type_manager.h"
@@ -15,8 +16,11 @@ static size_t capacityOf(const CKvTypeRoot& type) {
     return type.as<CKvArrayType>()->elementCount;
 }
 
+// Behind a parameter `string<3>&` may be a text of any length.
 static size_t capacityOf(const Value& value) {
     const CKvTypeRoot& type = operandType(value.type);
+    const CKvVariable* variable = value.variable();
+    if (variable && variable->variableKind == EKvVariable_Arg && isReference(*variable)) return CKvStringType::longest;
     return value.isConstant() && type.isCharArray() ? charactersOf(value.constant).size() : capacityOf(type);
 }
 

@@ -335,15 +335,14 @@ TEST_P(Expressions, KeepTheirTypeWhenAnOperandChangesNothing) {
     const auto prepare = [&] {
         assign(i, constant(3));
         assign(big, constant(1000));
-        const Ref<IKvVariable> same = com::get(*i, &IKvCodeGenValue::get_Variable);
-        EXPECT_EQ(com::get(*plus(constant(0), i), &IKvCodeGenValue::get_Variable), same);
-        EXPECT_EQ(com::get(*apply(i, EKvBinOp_Div, constant(1)), &IKvCodeGenValue::get_Variable), same);
+        assign(plus(constant(0), i), constant(4)); // a copy
         EXPECT_EQ(describe(com::get(*times(i, constant(0)), &IKvCodeGenValue::get_Const)), "i2: 00 00");
     };
     // clang-format off
     expectValues(prepare, {
         {"i * 1.0 / 2", [&] { return apply(times(i, constant(fraction(1))), EKvBinOp_Div, constant(2)); }, 1.5},
         {"big * 1L * big", [&] { return times(times(big, constant(image(int32, 1))), big); }, 1e6},
+        {"i / 1", [&] { return apply(i, EKvBinOp_Div, constant(1)); }, 3},
         {"0 - i", [&] { return minus(constant(0), i); }, -3},
         {"1 / i", [&] { return apply(constant(1), EKvBinOp_Div, i); }, 0},
     });
@@ -403,8 +402,8 @@ TEST_P(Expressions, AreRefusedWithTheReason) {
         {[&] { return member(s, "z"); }, "member 'z' not found"},
         {[&] { return member(named("lamp"), "z"); }, "member 'z' not found"},
         {[&] { return addressOf(constant(1)); }, "cannot take an address of a const"},
-        {[&] { return plus(quoted("abc"), member(s, "a")); }, "cannot take an address of a const"},
-        {[&] { return plus(constant(1), quoted("abc")); }, "cannot take an address of a const"},
+        {[&] { return plus(quoted("abc"), member(s, "a")); }, "invalid operator for these types"},
+        {[&] { return plus(constant(1), quoted("abc")); }, "invalid operator for these types"},
         {[&] { return addressOf(named("chr")); }, "invalid operand for address operator"},
     };
     // clang-format on
