@@ -33,6 +33,7 @@ Build::Build(const BuildOptions& options, const Project& project, const CPlatfor
 
 ExitCode Build::run() {
     if (ExitCode failure = compileAll()) return failure;
+    if (linkInputs_.empty()) return refuseEmptyProject(); // but for headers, and what a condition excludes
     std::vector<std::string> names = pages_;
     names.insert(names.end(), resources_.begin(), resources_.end());
     linkNeeded_ = linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry))) ||
@@ -140,6 +141,11 @@ void Build::warnOfNamesakes() const {
         const auto [first, isNew] = found.try_emplace(std::string(path::fileNameOf(path)), shown);
         if (!isNew) print("%s(0): warning: '%s' is hidden by '%s' on the device\n", path, shown, first->second);
     }
+}
+
+ExitCode refuseEmptyProject() {
+    print("Cannot build empty project\n");
+    return exitNoProject;
 }
 
 ExitCode refuseOutput(const Project& project) {

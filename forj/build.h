@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+ExitCode refuseEmptyProject();
 // For an image that would take the place of a file that the project is made of.
 ExitCode refuseOutput(const Project& project);
 
