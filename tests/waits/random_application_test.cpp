@@ -104,6 +104,8 @@ private:
         if (!std::exchange(browsers_[size_t(number)].waits, false)) return;
         auto& table = device_.part<Network>().table;
         table.close(table.sockets[size_t(number)], codeResetByPeer);
+        while (device_.pass()) { // as it does before anybody else has the connection
+        }
     }
     void read(int number) {
         Browser& browser = browsers_[size_t(number)];
