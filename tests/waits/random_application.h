@@ -4,7 +4,9 @@
 // variables, its callees' results and what they change by reference, around every call and every wait, and tells
 // wrong() its number:
 //
-//     Function p4(a As Word, t As String(9), ByRef n As Word) As Word    gives a + len(t) + 44, and adds 5 to n
+//     Function p4(a As Word, t As String(9), b As Word, ByRef n As Word) As Word
+//
+// gives a + len(t) + b + 44, and adds 5 to n.
 
 #include "system/text.h"
 
@@ -29,7 +31,18 @@ private:
     struct Procedure {
         bool isC = false, waits = false;
         User user = pages;
-        bool takesText = false, changesNumber = false, changesText = false;
+        bool takesText = false, takesNumber = false, changesNumber = false, changesText = false;
+
+        std::string parameters() const {
+            return text::format("a As Word%s%s%s%s", takesText ? ", t As String(9)" : "",
+                                takesNumber ? ", b As Word" : "", changesNumber ? ", ByRef n As Word" : "",
+                                changesText ? ", ByRef s As String" : "");
+        }
+        std::string parametersInC() const {
+            return text::format("unsigned a%s%s%s%s", takesText ? ", string<9> t" : "",
+                                takesNumber ? ", unsigned b" : "", changesNumber ? ", unsigned& n" : "",
+                                changesText ? ", string& s" : "");
+        }
     };
 
     // The statements of a procedure. Its number `a` differs from call to call.
@@ -85,7 +98,7 @@ private:
         std::string expected() const { return text::format("x + %d", aboveX); }
     };
     Value number(Body& body, int depth);
-    Value callOf(Body& body, int callee, const Value& number, const std::string& references);
+    Value callOf(Body& body, int callee, const Value& first, int depth, const std::string& references);
 
     std::mt19937 random_;
     std::vector<Procedure> procedures_;
@@ -95,7 +108,7 @@ private:
 inline void RandomApplication::make() {
     procedures_.resize(size_t(4 + upTo(8)));
     for (Procedure& each : procedures_)
-        each = {oneIn(2), false, User(upTo(userCount - 1)), oneIn(2), oneIn(3), oneIn(3)};
+        each = {oneIn(2), false, User(upTo(userCount - 1)), oneIn(2), oneIn(2), oneIn(3), oneIn(3)};
     procedures_[0].user = nobody;
     for (int number = int(procedures_.size()); number-- > 0;)
         writeProcedure(number);
@@ -165,10 +178,7 @@ Declare Sub put(text As String)
 Declare Sub work()
 )";
     for (size_t i = 0; i < procedures_.size(); ++i)
-        text += text::format("Declare Function p%d(a As Word%s%s%s) As Word\n", i,
-                             procedures_[i].takesText ? ", t As String(9)" : "",
-                             procedures_[i].changesNumber ? ", ByRef n As Word" : "",
-                             procedures_[i].changesText ? ", ByRef s As String" : "");
+        text += text::format("Declare Function p%d(%s) As Word\n", i, procedures_[i].parameters());
     return text;
 }
 
@@ -181,6 +191,10 @@ inline void RandomApplication::writeProcedure(int number) {
         body.defineText("kept_text", "t");
         body.keep("t", "kept_text");
     }
+    if (self.takesNumber) {
+        body.defineNumber("kept_b", "b");
+        body.keep("b", "kept_b");
+    }
     if (self.changesNumber) {
         body.defineNumber("kept_number", "n");
         body.keep("n", "kept_number");
@@ -190,16 +204,15 @@ inline void RandomApplication::writeProcedure(int number) {
     if (self.changesNumber) body.add(text::format("n = kept_number + %d", number + 1));
     if (self.changesText) body.add("s = \"w\" + str(a)");
     body.add(self.isC ? "left_again++" : "left_again = left_again + 1");
-    const std::string result = text::format("a + %d%s", number * 11, self.takesText ? " + len(t)" : "");
+    const std::string result =
+        text::format("a + %d%s%s", number * 11, self.takesText ? " + len(t)" : "", self.takesNumber ? " + b" : "");
     self.waits = body.waits;
     if (self.isC)
-        c_ += text::format("unsigned p%d(unsigned a%s%s%s) {\n%s    return %s;\n}\n", number,
-                           self.takesText ? ", string<9> t" : "", self.changesNumber ? ", unsigned& n" : "",
-                           self.changesText ? ", string& s" : "", body.text, result);
+        c_ +=
+            text::format("unsigned p%d(%s) {\n%s    return %s;\n}\n", number, self.parametersInC(), body.text, result);
     else
-        basic_ += text::format("Public Function p%d(a As Word%s%s%s) As Word\n%s    p%d = %s\nEnd Function\n", number,
-                               self.takesText ? ", t As String(9)" : "", self.changesNumber ? ", ByRef n As Word" : "",
-                               self.changesText ? ", ByRef s As String" : "", body.text, number, result);
+        basic_ += text::format("Public Function p%d(%s) As Word\n%s    p%d = %s\nEnd Function\n", number,
+                               self.parameters(), body.text, number, result);
 }
 
 inline void RandomApplication::writeHandler(User event, const char* inBasic, const char* inC) {
@@ -285,21 +298,35 @@ inline int RandomApplication::chooseCallee(const Body& body, bool isOperand) {
     return choice.empty() ? -1 : choice[size_t(upTo(int(choice.size()) - 1))];
 }
 
-// A number, or another procedure's result.
+// A number, another procedure's result, or two of them, the first of which has to be kept while the second waits.
 inline RandomApplication::Value RandomApplication::number(Body& body, int depth) {
+    if (depth && oneIn(5)) {
+        const Value first = number(body, depth - 1), second = number(body, depth - 1);
+        return {first.text + " + " + second.text + " - x", first.aboveX + second.aboveX};
+    }
     const int callee = depth && oneIn(3) ? chooseCallee(body, true) : -1;
-    if (callee >= 0) return callOf(body, callee, number(body, depth - 1), "");
+    if (callee >= 0) return callOf(body, callee, number(body, depth - 1), depth - 1, "");
     const int above = upTo(9);
     return {text::format("x + %d", above), above};
 }
 
-inline RandomApplication::Value RandomApplication::callOf(Body& body, int callee, const Value& number,
+inline RandomApplication::Value RandomApplication::callOf(Body& body, int callee, const Value& first, int depth,
                                                           const std::string& references) {
     const Procedure& called = procedures_[size_t(callee)];
     body.waits = body.waits || called.waits;
-    const int length = called.takesText ? upTo(9) : 0;
-    const std::string text = called.takesText ? ", \"" + std::string(size_t(length), 't') + "\"" : "";
-    return {text::format("p%d(%s%s%s)", callee, number.text, text, references), number.aboveX + callee * 11 + length};
+    std::string arguments = first.text;
+    int result = first.aboveX + callee * 11;
+    if (called.takesText) {
+        const int length = upTo(9);
+        arguments += ", \"" + std::string(size_t(length), 't') + "\"";
+        result += length;
+    }
+    if (called.takesNumber) {
+        const Value second = number(body, depth);
+        arguments += ", " + second.text + " - x";
+        result += second.aboveX;
+    }
+    return {text::format("p%d(%s%s)", callee, arguments, references), result};
 }
 
 inline void RandomApplication::callProcedure(Body& body) {
@@ -317,7 +344,7 @@ inline void RandomApplication::callProcedure(Body& body) {
         body.defineText("s" + id, "\"before\"");
         references += ", s" + id;
     }
-    const Value result = callOf(body, callee, argument, references);
+    const Value result = callOf(body, callee, argument, 2, references);
     body.defineNumber("r" + id, result.text);
     body.keep("r" + id, result.expected());
     if (called.changesNumber) body.keep("n" + id, text::format("x + %d", callee + 1));
