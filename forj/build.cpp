@@ -25,6 +25,7 @@ Build::Build(const BuildOptions& options, const Project& project, const CPlatfor
 
 ExitCode Build::run() {
     if (ExitCode failure = compileAll()) return failure;
+    if (linkInputs_.empty()) return refuseEmptyProject(); // but for headers, and what a condition excludes
     linkNeeded_ =
         linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry)) + imageDates());
     if (linkNeeded_) return options_.onlyAsks ? exitWorkToDo : link();
@@ -151,6 +152,11 @@ void Build::warnOfNamesakes() const {
         const auto [first, isNew] = found.try_emplace(std::string(path::fileNameOf(path)), shown);
         if (!isNew) print("%s(0): warning: '%s' is hidden by '%s' on the device\n", path, shown, first->second);
     }
+}
+
+ExitCode refuseEmptyProject() {
+    print("Cannot build empty project\n");
+    return exitNoProject;
 }
 
 ExitCode refuseOutput(const Project& project, std::string_view reason) {

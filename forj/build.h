@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+ExitCode refuseEmptyProject();
 // For an image that would take the place of another file.
 ExitCode refuseOutput(const Project& project, std::string_view reason = {});
 constexpr std::string_view isPartOfProject = ": it belongs to the project";

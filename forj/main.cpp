@@ -63,10 +63,7 @@ ExitCode build(const BuildOptions& options) {
         print("%s referes to invalid platform %s\n", options.project, project.platform);
         return platform ? exitUsage : exitNoPlatform;
     }
-    if (project.items.empty()) {
-        print("Cannot build empty project\n");
-        return exitNoProject;
-    }
+    if (project.items.empty()) return refuseEmptyProject();
     if (isOutputNeeded(project, options)) return refuseOutput(project, isPartOfProject);
     return Build(options, project, *platform).run();
 }

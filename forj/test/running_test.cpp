@@ -68,6 +68,9 @@ TEST(Forj, SaysWhatKeepsAProjectFromBeingBuilt) {
         {"", "path=a.kbs\n",
          "-3\n/w/demo/demo.kpr(0): warning: 'a.kbs' is left out: each file needs a section [file1], [file2] ... of its "
          "own, with its type\nCannot build empty project\n"},
+        {"", "path=a.kh\ntype=cheader\n", "-3\nCannot build empty project\n"},
+        {"", "path=a.kbs\ntype=basic\ncondition=NO\n",
+         "-3\nExcluding a.kbs (condition 'NO' is 'false')...\nCannot build empty project\n"},
         {"", "type=basic\n", "-3\ninvalid item in section [file1]\n"},
         {"[project]\nplatform=None\n", "path=a.kbs\ntype=basic\n",
          "-1\n/w/demo/demo.kpr referes to invalid platform None\n"},

@@ -25,7 +25,7 @@ CallGraph::CallGraph(const Model& model) : model_(model) {
         node.frameSize = function.frameSize;
         nodes_.push_back(std::move(node));
     }
-    nodes_.push_back(initialisation());
+    nodes_.push_back(initialisationNode());
 
     Index repeated = orderByDependency(nodes_.size(), order_, [&](Index caller, size_t n) {
         const std::vector<Index>& callees = nodes_[caller].callees;
@@ -39,7 +39,7 @@ CallGraph::CallGraph(const Model& model) : model_(model) {
 }
 
 // The initialisation code calls every function whose entry it refers to.
-CallGraph::Node CallGraph::initialisation() const {
+CallGraph::Node CallGraph::initialisationNode() const {
     Node node;
     node.isRoot = true;
     for (Index i = 0; i < model_.functions.size(); ++i)
@@ -60,7 +60,6 @@ void CallGraph::summarizeCalls(Index caller) {
         if (!callee.runsEvents) continue;
         node.runsEvents = true;
         node.eventNesting = std::max(node.eventNesting, callee.eventNesting + 1);
-        callee.callers.push_back(caller);
     }
 }
 
@@ -78,29 +77,43 @@ DWORD CallGraph::stackLocations() const {
     return DWORD(nesting) + depth;
 }
 
-void CallGraph::checkHandlers() const {
-    struct Handlers {
-        Index first = none, second = none;
-        void add(Index handler) {
-            if (handler == none || handler == first) return;
-            (first == none ? first : second) = handler;
+std::vector<std::vector<Index>> CallGraph::findUsers() const {
+    std::vector<Index> roots;
+    for (Index i = 0; i < nodes_.size(); ++i)
+        if (nodes_[i].isRoot && nodes_[i].runsEvents) roots.push_back(i);
+    std::ranges::stable_sort(roots, {}, [this](Index root) {
+        const Node& node = nodes_[root];
+        return node.isEvent ? 1 : node.isHtml ? 2 : 0;
+    });
+
+    std::vector<std::vector<Index>> users(nodes_.size());
+    for (Index root : roots)
+        users[root] = {root};
+    for (Index root : roots)
+        for (std::vector<Index> path{root}; !path.empty();) {
+            const Node& caller = nodes_[path.back()];
+            path.pop_back();
+            for (Index callee : caller.callees) {
+                if (!nodes_[callee].runsEvents || (!users[callee].empty() && users[callee].back() == root)) continue;
+                users[callee].push_back(root);
+                path.push_back(callee);
+            }
         }
-    };
-    std::vector<Handlers> handlers(nodes_.size());
-    for (auto index = order_.rbegin(); index != order_.rend(); ++index) {
-        for (Index caller : nodes_[*index].callers) {
-            handlers[*index].add(handlers[caller].first);
-            handlers[*index].add(handlers[caller].second);
-        }
-        if (nodes_[*index].isEvent) handlers[*index].add(*index);
-    }
     for (Index i = 0; i < model_.functions.size(); ++i)
-        if (nodes_[i].runsEvents && handlers[i].second != none)
-            fail(errors::invalidData,
-                 "Function '%s' is called from '%s' and '%s'. Cannot be called from more than one call chain due to "
-                 "doevents\n",
-                 model_.functions[i].name, model_.functions[handlers[i].first].name,
-                 model_.functions[handlers[i].second].name);
+        checkHandlers(i, users[i]);
+    return users;
+}
+
+// Both could be in the function.
+void CallGraph::checkHandlers(Index function, const std::vector<Index>& users) const {
+    const auto isHandler = [this](Index user) { return nodes_[user].isEvent; };
+    const auto first = std::ranges::find_if(users, isHandler);
+    if (first == users.end()) return;
+    const auto second = std::find_if(first + 1, users.end(), isHandler);
+    if (second == users.end()) return;
+    fail(errors::invalidData,
+         "Function '%s' is called from '%s' and '%s'. Cannot be called from more than one call chain due to doevents\n",
+         model_.functions[function].name, model_.functions[*first].name, model_.functions[*second].name);
 }
 
 CallGraph::Memory CallGraph::placeFrames(uint64_t start, DWORD stackSize) {
@@ -111,13 +124,17 @@ CallGraph::Memory CallGraph::placeFrames(uint64_t start, DWORD stackSize) {
     for (size_t i = 0; i < nodes_.size(); ++i)
         if (!nodes_[i].keepsFrame()) places[i] = memory.localEnd;
 
-    // Callers first: a frame lies behind the frames of all that may have called the function.
+    // Callers first: a frame lies behind the frames of all that may have called the function. What nobody calls has no
+    // part in the memory that is kept, and would push others out of it.
     for (auto index = order_.rbegin(); index != order_.rend(); ++index) {
         Node& node = nodes_[*index];
         node.frameBase = std::max(node.frameBase, places[*index]);
-        for (Index callee : node.callees)
+        if (node.runsEvents && !node.isRoot && !node.isCalled) continue;
+        for (Index callee : node.callees) {
+            nodes_[callee].isCalled = true;
             if (!nodes_[callee].isHtml || nodes_[callee].runsEvents)
                 places[callee] = std::max(places[callee], node.frameEnd());
+        }
     }
     for (const Node& node : nodes_)
         memory.localEnd = std::max(memory.localEnd, node.frameEnd());

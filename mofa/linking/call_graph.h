@@ -16,8 +16,10 @@ public:
     explicit CallGraph(const Model& model);
 
     DWORD stackLocations() const;
-    // Refuses a function that runs events and belongs to two event handlers, which could both be in it.
-    void checkHandlers() const;
+    // Who may be in a function while it runs events: the roots that call it, directly or not. A root comes first in its
+    // own list, then initialisation code, event handlers, pages. Refuses a function that belongs to two event handlers.
+    std::vector<std::vector<Index>> findUsers() const;
+    Index initialisation() const { return Index(model_.functions.size()); } // among the users
 
     struct Memory {
         uint64_t globalEnd; // behind globals and the frames that are kept
@@ -32,11 +34,11 @@ public:
 private:
     struct Node {
         std::vector<Index> callees;
-        std::vector<Index> callers; // of a function that runs events
         bool runsEvents = false;
         bool isRoot = false; // called by the system: event handlers, pages, initialisation code
         bool isEvent = false;
         bool isHtml = false;
+        bool isCalled = false;  // from a root, directly or not
         DWORD depth = 0;        // of the calls below
         DWORD eventNesting = 0; // of the calls that run events
         uint64_t frameBase = 0;
@@ -45,8 +47,9 @@ private:
         bool keepsFrame() const { return runsEvents || isHtml; }
         uint64_t frameEnd() const { return frameBase + frameSize; }
     };
-    Node initialisation() const;
+    Node initialisationNode() const;
     void summarizeCalls(Index caller);
+    void checkHandlers(Index function, const std::vector<Index>& users) const;
     uint64_t placeKeptRoots(uint64_t start, std::vector<uint64_t>& places) const;
 
     const Model& model_;

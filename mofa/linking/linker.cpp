@@ -39,6 +39,7 @@ Linker::Linker(Model& output)
 
 Linker::Places Linker::link(const Model& object) {
     if (output_.isRelocated || object.isRelocated) fail(E_INVALIDARG, "object file is already relocated");
+    source_ = output_.keep(object.file->sourcePath.value_or(""));
     adoptHeader(object);
     codeStart_ = DWORD(file_.bytes(MOFA_SECTION_CODE).size());
     initStart_ = DWORD(file_.bytes(MOFA_SECTION_INIT).size());
@@ -65,17 +66,19 @@ Linker::Places Linker::link(const Model& object) {
 }
 
 // The first object with a platform area decides about platform and flags. Objects without one may come before it, but
-// once there are addresses in the output their widths count.
+// once there are addresses in the output their widths count. What was compiled for debugging and what was not go
+// together.
 void Linker::adoptHeader(const Model& object) {
     const container::File& header = *object.file;
     if (header.configuration.value_or("").size() > file_.configuration.value_or("").size())
         file_.configuration = header.configuration;
 
     DWORD& platformSize = file_.allocation.m_dwPlatformSize;
-    DWORD compared = platformSize != 0 ? ~0u : holdsAddresses() ? widthFlags : 0;
+    const DWORD compared = platformSize != 0 ? ~DWORD(MOFA_FLAG_DEBUG) : holdsAddresses() ? widthFlags : 0;
     if ((header.flags ^ file_.flags) & compared) fail(errors::invalidData, "object file flags mismatch");
     if (platformSize != 0 && header.allocation.m_dwPlatformSize != platformSize)
         fail(errors::invalidData, "object file platform mismatch");
+    if (platformSize != 0) return;
     platformSize = header.allocation.m_dwPlatformSize;
     file_.flags = header.flags;
 }
@@ -135,11 +138,13 @@ Index Linker::placeOf(const TypeDescription& type) {
     const Index known = isAnonymous(type.name) ? none : find(types_, type.name);
     if (known != none) {
         const TypeDescription& linked = output_.types[known];
-        if (linked.kind != type.kind) fail(errors::invalidData, "link type mismatch for '%s'", type.name);
-        if (linked.size != type.size) fail(errors::invalidData, "link size mismatch for '%s'", type.name);
+        if (linked.kind != type.kind) refuseType("link type mismatch", known);
+        if (linked.size != type.size) refuseType("link size mismatch", known);
         if (isSame(linked, type)) return known;
     }
     const auto place = Index(output_.types.size());
+    typeSources_.resize(place);
+    typeSources_.push_back(source_);
     TypeDescription& added = output_.types.emplace_back(type);
     added.references.clear();
     if (type.isArray()) added.element = moved(type.element);
@@ -147,6 +152,12 @@ Index Linker::placeOf(const TypeDescription& type) {
         member.type = moved(member.type);
     if (!isAnonymous(type.name)) types_[type.name] = place;
     return place;
+}
+
+void Linker::refuseType(const char* reason, Index linked) const {
+    const Name first = linked < typeSources_.size() ? typeSources_[linked] : Name();
+    fail(errors::invalidData, "%s for '%s'%s", reason, output_.types[linked].name,
+         first.empty() || source_.empty() ? "" : text::format(" in '%s' and '%s'", first, source_));
 }
 
 // A pointer is the same by its name: what it points to may not have its place yet.

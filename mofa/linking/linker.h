@@ -25,6 +25,7 @@ private:
     void linkAddresses(const Model& object);
     void linkTypes(const Model& object);
     Index placeOf(const TypeDescription& type);
+    [[noreturn]] void refuseType(const char* reason, Index linked) const;
     bool isSame(const TypeDescription& linked, const TypeDescription& type) const;
     MOFA_DATA_TYPE moved(MOFA_DATA_TYPE type) const;
     Anchor moved(Anchor anchor) const;
@@ -43,10 +44,12 @@ private:
     container::File& file_;
     ReadOnlyPool readOnlyPool_;
     NameIndex addresses_, types_, functions_, objects_, syscalls_, libraryNames_;
+    std::vector<Name> typeSources_; // the sources that have brought the types
 
-    // For the object that is being linked: the sizes before it, and the new places of its entries.
+    // For the object that is being linked: its source, the sizes before it, and the new places of its entries.
     DWORD codeStart_ = 0, initStart_ = 0, fileDataStart_ = 0;
     Places places_;
+    Name source_;
     std::vector<Index> typePlaces_, sourceFilePlaces_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "common/pcode/instructions.h"
 #include "mofa/linking/call_graph.h"
+#include "mofa/linking/copies.h"
 #include "mofa/linking/type_records.h"
 #include "mofa/model/dependencies.h"
 #include "mofa/model/failure.h"
@@ -24,9 +25,8 @@ public:
         writeTypeRecords(model_);
         orderByBase(model_.addresses, basesFirst_);
         checkAddresses();
-        CallGraph calls(model_);
+        CallGraph calls = separateCalls();
         const DWORD stackSize = calls.stackLocations() * model_.codeWidth();
-        calls.checkHandlers();
 
         prependInitialisation();
         shiftCode();
@@ -39,6 +39,7 @@ public:
 
 private:
     void checkAddresses() const;
+    CallGraph separateCalls();
     void prependInitialisation();
     void shiftCode();
     uint64_t placeGlobals();
@@ -68,14 +69,21 @@ void Relocation::checkAddresses() const {
             fail(errors::invalidData, "unable to relocate - unresolved address '%s'", model_.addresses[i].name);
 }
 
+// Of the program in which all that can be active at once have functions of their own.
+CallGraph Relocation::separateCalls() {
+    CallGraph calls(model_);
+    calls.stackLocations(); // which also limits the copies
+    if (!copySharedFunctions(model_, calls)) return calls;
+    orderByBase(model_.addresses, basesFirst_);
+    return CallGraph(model_);
+}
+
 void Relocation::prependInitialisation() {
     std::vector<uint8_t> program = file_.bytes(MOFA_SECTION_INIT);
     program.push_back(pcode::RET);
     codeShift_ = DWORD(program.size());
     appendBytes(program, file_.bytes(MOFA_SECTION_CODE));
-    const size_t reach = size_t(1) << 8 * model_.codeWidth();
-    if (program.size() > reach)
-        fail(errors::invalidData, "This program requires too much code memory (%d bytes max)", reach);
+    checkCodeSize(model_, program.size());
     file_.bytes(MOFA_SECTION_CODE) = std::move(program);
 }
 
@@ -206,5 +214,10 @@ std::span<uint8_t> Relocation::target(MOFA_SECTIONS section, uint64_t offset, DW
 }
 
 void relocate(Model& model) { Relocation(model).run(); }
+
+void checkCodeSize(const Model& model, uint64_t size) {
+    const uint64_t reach = uint64_t(1) << 8 * model.codeWidth();
+    if (size > reach) fail(errors::invalidData, "This program requires too much code memory (%d bytes max)", reach);
+}
 
 }

@@ -7,4 +7,7 @@ namespace mofa {
 
 void relocate(Model& model);
 
+// Refuses more code than its addresses reach.
+void checkCodeSize(const Model& model, uint64_t size);
+
 }

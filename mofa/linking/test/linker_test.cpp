@@ -142,6 +142,10 @@ TEST(Linker, RefusesWhatDoesNotFitTogether) {
         });
     };
     auto function = make([](TestModel& model) { model.function("?F:f", 0); });
+    auto from = [](TestModel model, const char* source) {
+        model.file->sourcePath = source;
+        return model;
+    };
     struct {
         TestModel first, second;
         std::string failure;
@@ -149,7 +153,9 @@ TEST(Linker, RefusesWhatDoesNotFitTogether) {
         {function, function, "address '?F:f' is already defined"},
         {withType(MOFA_TYPE_STRUCT_C, 4), withType(MOFA_TYPE_UNION, 4), "link type mismatch for 'T'"},
         {withType(MOFA_TYPE_UNION, 4), withType(MOFA_TYPE_UNION, 5), "link size mismatch for 'T'"},
-        {withPlatform(8, 0), withPlatform(8, MOFA_FLAG_DEBUG), "object file flags mismatch"},
+        {from(withType(MOFA_TYPE_UNION, 4), "a.kc"), from(withType(MOFA_TYPE_UNION, 5), "b.kc"),
+         "link size mismatch for 'T' in 'a.kc' and 'b.kc'"},
+        {withPlatform(8, 0), withPlatform(8, MOFA_FLAG_CODE24), "object file flags mismatch"},
         {withPlatform(8, 0), withPlatform(9, 0), "object file platform mismatch"},
         {withPlatform(0, 0), withPlatform(8, MOFA_FLAG_CODE24), ""},
         {withPlatform(0, 0, 1), withPlatform(8, MOFA_FLAG_DEBUG), ""},
@@ -164,6 +170,20 @@ TEST(Linker, RefusesWhatDoesNotFitTogether) {
     };
     for (auto& [first, second, failure] : cases)
         EXPECT_EQ(linkFailure(first, second), failure);
+}
+
+TEST(Linker, JoinsDebugAndReleaseObjectsInTheModeOfTheFirst) {
+    for (const DWORD debug : {DWORD(MOFA_FLAG_DEBUG), DWORD(0)}) {
+        TestModel first, second, output;
+        for (TestModel* object : {&first, &second})
+            object->file->allocation.m_dwPlatformSize = 8;
+        first.file->flags = debug;
+        second.file->flags = MOFA_FLAG_DEBUG ^ debug;
+        Linker linker(output);
+        linker.link(first);
+        linker.link(second);
+        EXPECT_EQ(output.file->flags, debug);
+    }
 }
 
 TEST(ReadOnlyData, ConstantsShareBytes) {

@@ -77,6 +77,50 @@ TEST(Relocation, PausingFunctionsKeepTheirFrames) {
     EXPECT_TRUE(model.functions[handler].flags & MOFA_FUN_DOEVENTS);
 }
 
+TEST(Relocation, AFunctionThatNobodyCallsMovesNoOther) {
+    TestModel model;
+    Index waits = model.function("waits", MOFA_FUN_DOEVENTS, {}, 4);
+    model.function("handler", MOFA_FUN_EVENT, {waits}, 3);
+    model.function("unused", 0, {waits}, 100);
+    relocate(model);
+    EXPECT_EQ(model.functions[waits].frameBase, 3u);
+}
+
+// Each function has four bytes: a call, or the address of a variable, stands behind the first.
+TEST(Relocation, PagesHaveTheirOwnCopiesOfWhatWaits) {
+    TestModel model;
+    model.bytes(MOFA_SECTION_CODE, 16);
+    model.sourceFiles = {"source"};
+    const Index waits = model.function("waits", MOFA_FUN_DOEVENTS);
+    const Index between = model.function("between", 0, {waits});
+    model.function("first page", MOFA_FUN_HTML, {between}, 1);
+    model.function("second page", MOFA_FUN_HTML, {between}, 1);
+    for (DWORD i = 0; i < 4; ++i)
+        model.addresses[i].value = 4 * i;
+    model.addresses[waits].references = {{MOFA_REF_CODE, 5}};
+    model.addresses[between].references = {{MOFA_REF_CODE, 9}, {MOFA_REF_CODE, 13}};
+    model.scopes = {{{0, 1, 1, 0}, {0, 3, 1, 4}, none, waits}};
+    model.lines = {{0, 2, 1}};
+    const Index local = model.address("local", defined, 0, {{MOFA_REF_CODE, 1}});
+    model.variables = {{0, "local", local, 0, dataType(MOFA_TYPE_WORD)}};
+    model.functions[waits].frameSize = 2;
+    relocate(model);
+
+    const std::vector<uint8_t>& program = model.file->bytes(MOFA_SECTION_CODE);
+    ASSERT_EQ(program.size(), 1u + 6 * 4u);
+    const auto wordIn = [&](DWORD function) { return program[1 + 4 * function + 1]; };
+    EXPECT_EQ(wordIn(2), 1 + 4 * 1);      // the first page calls the function itself,
+    EXPECT_EQ(wordIn(1), 1 + 4 * 0);      //
+    EXPECT_EQ(wordIn(3), 1 + 4 * 5);      // the second one a copy, which
+    EXPECT_EQ(wordIn(5), 1 + 4 * 4);      // calls a copy, too
+    EXPECT_GE(wordIn(4), wordIn(0) + 2u); // with other variables
+    ASSERT_EQ(model.functions.size(), 6u);
+    EXPECT_EQ(model.functions[4].name, "waits");
+    EXPECT_EQ(model.scopes.at(1).begin.address, 17u);
+    EXPECT_EQ(model.lines.at(1).address, 18u);
+    EXPECT_EQ(model.file->allocation.m_dwGlobalAllocSize, 2 * 3u);
+}
+
 TEST(Relocation, InitialisationCodeIsACallerLikeAHandler) {
     TestModel model;
     model.file->allocation.m_dwPlatformSize = 50;

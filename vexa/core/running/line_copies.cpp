@@ -34,13 +34,12 @@ static const uint32_t* findLine(const ProgramDatabase& database, const CodeLine&
 
 static std::vector<uint32_t> copiesOf(const ProgramDatabase& database, const CodeLine& line) {
     const Ref<IKvFunction> function = functionAt(*database.module(), line.address);
-    if (!function || !com::get(*function, &IKvFunction::get_IsStatic)) return {};
+    if (!function) return {};
     std::vector<uint32_t> copies;
     const std::string name = com::get(*function, &IKvFunction::get_Name);
     const Ref<IKvFunctionMgr> functions = com::get(*database.module(), &IKvModule::get_FunctionMgr);
     for (const Ref<IKvFunction>& other : itemsOf(com::get(*functions, &IKvFunctionMgr::get_FunctionList)))
-        if (other != function && com::get(*other, &IKvFunction::get_IsStatic) &&
-            com::get(*other, &IKvFunction::get_Name) == name)
+        if (other != function && com::get(*other, &IKvFunction::get_Name) == name)
             if (const uint32_t* copy = findLine(database, line, *other)) copies.push_back(*copy);
     return copies;
 }

@@ -1,5 +1,6 @@
 #pragma once
-// A static function of a header is in the program once for each source that includes it.
+// A static function of a header is in the program once for each source that includes it, and one that waits in a
+// doevents once for each page that calls it.
 
 #include <cstdint>
 #include <optional>

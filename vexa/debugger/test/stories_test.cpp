@@ -456,6 +456,24 @@ TEST_F(Debugger, OutlastsHastyStepsARebuildAndADeadDevice) {
     EXPECT_TRUE(app().commands.isEnabled(Command::removeFromWatch));
 }
 
+// The initialisation and the event each have their own copy of what waits.
+TEST_F(Debugger, StopsInEveryCopyOfAFunctionThatWaits) {
+    stopIn({{"main.kc", "int waited(int by) {\n"
+                        "    doevents;\n"
+                        "    return by + 1;\n"
+                        "}\n"
+                        "int first = waited(1);\n"
+                        "void on_sys_init() {\n"
+                        "    int second = waited(50);\n"
+                        "}\n"}},
+           3);
+    EXPECT_THAT(calls.rows(), ElementsAre("waited yellow", "on_sys_init", "waited", _));
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("by|C|int|50 ")));
+    EXPECT_EQ(lineAfter(Command::stepOver), 8);
+    EXPECT_EQ(lineAfter(Command::run), 3);
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("by|C|int|1 ")));
+}
+
 // Each source that includes the header has its own copy of the function and of what it counts.
 TEST_F(Debugger, StopsInEveryCopyOfAHeadersFunctionAndTellsNamesakesApart) {
     stopIn({{"counter.kh", "static int calls;\n"
