@@ -15,6 +15,12 @@ constexpr uint8_t mostRepetitions = 6;
 // The peer knows of the connection.
 bool isStream(const Socket& socket) { return socket.protocol == tcpSocket && socket.state != SocketState::arpPending; }
 
+// One side has ended it, and what was sent is still on its way.
+bool isEnding(const Socket& socket) {
+    return socket.state == SocketState::peerClosed || socket.state == SocketState::lastAck ||
+           socket.state == SocketState::finSent || socket.state == SocketState::finAcknowledged;
+}
+
 }
 
 Network::Network(Device& device)
@@ -145,6 +151,8 @@ void Network::HandleSocketCommand(MessageKind kind, Socket& socket) {
         table.close(socket, codeDiscarded);
     else if (kind == messageSocketClose && socket.isEstablished())
         tcp_.close(socket);
+    else if (kind == messageSocketClose && isEnding(socket))
+        table.endings.closed(socket);
     else
         tcp_.reset(socket, codeReset);
 }

@@ -56,7 +56,7 @@ bool hasPort(std::string_view list, uint16_t port) {
 
 }
 
-SocketTable::SocketTable(Device& device) : device_(device), buffers_(device.part<BufferMemory>()) {
+SocketTable::SocketTable(Device& device) : endings(device), device_(device), buffers_(device.part<BufferMemory>()) {
     for (uint8_t i = 0; i < count; ++i)
         sockets[i].number = i;
 }
@@ -120,7 +120,10 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
 
 void SocketTable::reportState(Socket& socket, uint8_t code) {
     socket.stateCode = code;
-    socket.untoldState = device_.PostEvent(eventSocketState, {socket.number, code}) ? 0 : code;
+    // Who sends and goes may be answered by what it no longer listens to. That ends the connection before all is read.
+    bool isReset = code >= codeResetByPeer && code < codeReset;
+    bool isTold = (!isReset || endings.mayEnd(socket)) && device_.PostEvent(eventSocketState, {socket.number, code});
+    socket.untoldState = isTold ? 0 : code;
 }
 
 void SocketTable::repeatReports() {
@@ -132,6 +135,7 @@ void SocketTable::close(Socket& socket, uint8_t code) {
     socket.state = SocketState::closed;
     socket.zeroWindow = false;
     socket.countdown = 0;
+    if (socket.httpMode) clearReceived(socket); // the rest of a request is nothing for the application
     socket.httpMode = 0;
     reportState(socket, code);
 }

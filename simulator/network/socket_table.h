@@ -1,6 +1,7 @@
 #pragma once
 // The 16 sockets of the device, and which of them a packet is for. The device's mutex guards them.
 
+#include "simulator/network/endings.h"
 #include "simulator/network/socket.h"
 
 #include <array>
@@ -16,6 +17,7 @@ public:
     explicit SocketTable(Device& device);
 
     std::array<Socket, count> sockets;
+    Endings endings;
     uint8_t acceptIncoming = 1;
     bool isInUse(uint8_t interface) const;
     // Do its buffers hold datagrams with their headers? A socket whose data goes on to a serial port or a TCP socket is
@@ -46,7 +48,7 @@ public:
 
     void reportState(Socket& socket, uint8_t code);
     void close(Socket& socket, uint8_t code);
-    void repeatReports(); // of states that found no room among the events
+    void repeatReports(); // of states that could not be told yet
 
 private:
     const Socket* redirection(const Socket& socket) const; // null: none, or a serial port

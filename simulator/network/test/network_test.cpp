@@ -78,8 +78,10 @@ TEST_F(NetworkTest, UdpDatagramsAreReadOneAtATime) {
     listen(0, udpSocket, "1000, 2000");
     set(245, uint8_t(0)); // no events
     sendUdp(7, 1999, "other port");
-    for (std::string_view data : {"first", "", "second"})
+    for (std::string_view data : {"first", "", "second"}) {
         sendUdp(7, 2000, data);
+        adapterChecks = true;
+    }
     auto left = [&] { return device.result<uint16_t>(241); };
     EXPECT_EQ(read(0), "");
     EXPECT_EQ(device.result<uint8_t>(189), 0);
