@@ -93,7 +93,8 @@ struct NetworkTest : testing::Test {
         std::vector<uint8_t> frame;
         appendBytes(frame, packets::EthernetHeader{.to = to, .from = hostMac, .type = type});
         appendBytes(frame, payload);
-        device.testHost().network.arriving.push_back({frame, {}});
+        lastFrame = {frame, {}};
+        device.testHost().network.arriving.push_back(lastFrame);
         device.settle();
     }
     void sendIp(packets::IpHeader header, std::span<const uint8_t> payload, network::MacAddress to = deviceMac) {
@@ -167,6 +168,7 @@ struct NetworkTest : testing::Test {
     }
 
     TestDevice device;
+    TestPacket lastFrame;                                          // from the host
     std::map<uint8_t, std::function<void(const Event&)>> handlers; // the application's, by event code
     Network& network = device.part<Network>();
     std::array<Socket, 16>& sockets = network.table.sockets;
