@@ -14,7 +14,7 @@ Endings::Endings(Device& device) : device_(device), buffers_(device.part<BufferM
 
 bool Endings::mayEnd(const Socket& socket) const {
     bool isServed = socket.httpMode; // by the web server, which closes it
-    return isServed || connections_[socket.number].isClosed ||
+    return isServed || connections_[socket.number].isLetEnd ||
            (isDone(socket, data) && isDone(socket, command) && isDone(socket, room));
 }
 
@@ -36,7 +36,7 @@ bool Endings::hasRoom(const Socket& socket) const {
 
 void Endings::begin(const Socket& socket) {
     Connection& connection = connections_[socket.number];
-    connection.isAwaited = connection.isClosed = false;
+    connection.isAwaited = connection.isLetEnd = false;
     connection.askedIn.reset();
 }
 
@@ -55,7 +55,7 @@ void Endings::stateAsked(const Socket& socket) {
     connection.askedIn = now;
 }
 
-void Endings::closed(const Socket& socket) { connections_[socket.number].isClosed = true; }
+void Endings::letEnd(const Socket& socket) { connections_[socket.number].isLetEnd = true; }
 
 void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
     for (Kind kind : {data, command, room})

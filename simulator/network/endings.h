@@ -26,7 +26,7 @@ public:
     void wasUsed(const Socket& socket);    // its data has come, was read or written
     void roomWanted(const Socket& socket); // the application has asked for its event
     void stateAsked(const Socket& socket); // by the application
-    void closed(const Socket& socket);     // by the application
+    void letEnd(const Socket& socket);     // whatever the handlers do
     // Once the rules of their events are complete.
     void watchHandlers(std::array<Socket, 16>& sockets);
 
@@ -43,7 +43,7 @@ private:
         std::array<Handling, kinds> handlings;
         bool isAwaited = false;               // the application asks for the state in one doevents after the other
         std::optional<uint32_t> askedIn = {}; // the number of the last one
-        bool isClosed = false;
+        bool isLetEnd = false;
     };
 
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);

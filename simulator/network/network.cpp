@@ -147,14 +147,11 @@ void Network::HandleSocketCommand(MessageKind kind, Socket& socket) {
     if (kind == messageSocketConnect) return socket.state == SocketState::idle ? connect(socket) : void();
     if (!socket.inUse()) return;
 
-    if (!isStream(socket) || kind == messageSocketDiscard)
-        table.close(socket, codeDiscarded);
-    else if (kind == messageSocketClose && socket.isEstablished())
-        tcp_.close(socket);
-    else if (kind == messageSocketClose && isEnding(socket))
-        table.endings.closed(socket);
-    else
-        tcp_.reset(socket, codeReset);
+    if (!isStream(socket) || kind == messageSocketDiscard) return table.close(socket, codeDiscarded);
+    if (kind != messageSocketClose || !(socket.isEstablished() || isEnding(socket)))
+        return tcp_.reset(socket, codeReset);
+    table.endings.letEnd(socket);
+    if (socket.isEstablished()) tcp_.close(socket);
 }
 
 void Network::connect(Socket& socket) {
@@ -205,10 +202,12 @@ void Network::IdleScan() {
     tcp_.halfSecond();
     if (!device_.machine.runRequested()) return;
     for (Socket& socket : table.sockets) {
-        if (!socket.inUse()) continue;
+        if (!socket.inUse() && !socket.untoldState) continue;
         ++socket.idleTime;
         if (!socket.idleTimeout)
             socket.idleTime = 1;
+        else if (socket.idleTime > socket.idleTimeout && !socket.inUse())
+            table.endings.letEnd(socket); // whoever is at work for it had time enough
         else if (socket.idleTime > socket.idleTimeout && isStream(socket))
             tcp_.reset(socket, codeTcpIdle);
         else if (socket.idleTime > socket.idleTimeout)

@@ -35,6 +35,11 @@ bool maybeTakenOver(const Socket& socket, const Source& from) {
     }
 }
 
+// The peer has reset the connection, or can't be reached.
+bool isBrokenOff(uint8_t code) {
+    return code >= codeResetByPeer && code <= codeBadAcknowledgement && code != codeReset && code != codeTcpIdle;
+}
+
 // "80, 8080". What is neither a number nor between two of them ends the list.
 bool hasPort(std::string_view list, uint16_t port) {
     uint32_t number = 0;
@@ -120,9 +125,9 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
 
 void SocketTable::reportState(Socket& socket, uint8_t code) {
     socket.stateCode = code;
-    // Who sends and goes may be answered by what it no longer listens to. That ends the connection before all is read.
-    bool isReset = code >= codeResetByPeer && code < codeReset;
-    bool isTold = (!isReset || endings.mayEnd(socket)) && device_.PostEvent(eventSocketState, {socket.number, code});
+    // What has come before counts: a peer that sends and goes at once is reset by the first answer to it.
+    bool mayTell = !isBrokenOff(code) || endings.mayEnd(socket);
+    bool isTold = mayTell && device_.PostEvent(eventSocketState, {socket.number, code});
     socket.untoldState = isTold ? 0 : code;
 }
 

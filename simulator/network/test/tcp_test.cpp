@@ -358,6 +358,7 @@ TEST_F(TcpTest, ClosesBehindItsDataAndRepeatsTheEnd) {
     send(ack);
     write(0, std::string(700, 'x'));
     command(0, 227);
+    command(0, 227); // each of two handlers may close it
     EXPECT_EQ(codes(), Codes{0xC0});
     expectSegment(ack | psh, known, std::string(500, 'x'));
     expectNothing();
