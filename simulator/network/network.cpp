@@ -238,6 +238,7 @@ void Network::RetransmissionScan() {
 void Network::serveSockets() {
     std::lock_guard lock(device_.mutex);
     table.repeatReports();
+    tcp_.receiveWaiting();
     for (Socket& socket : table.sockets) {
         if (socket.connectWaits) HandleSocketCommand(messageSocketConnect, socket);
         if (socket.protocol == tcpSocket)

@@ -250,7 +250,7 @@ void SocketData::addStateEvent() {
         for (SocketBuffer buffer : {SocketBuffer::transmit, SocketBuffer::combined})
             buffers_.BufferDiscardRead(buffers_.of(socket.number, buffer));
         socket.state = SocketState::idle;
-        if (socket.connectWaits) device_.wakeMainLoop();
+        device_.wakeMainLoop(); // somebody may wait for it
         return false;
     };
 }

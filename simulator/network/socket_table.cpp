@@ -106,7 +106,7 @@ Socket* SocketTable::findConnection(uint8_t protocol, const Source& from, uint16
 }
 
 SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& from, uint16_t port) {
-    bool busyWeb = false, busyOther = false;
+    bool busyWeb = false, busyOther = false, freeSoon = false;
     if (!acceptIncoming) return {};
     for (Socket& socket : sockets) {
         if (socket.protocol != protocol || !(socket.interfaces & interfaceBit(from.interface))) continue;
@@ -114,13 +114,14 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
         if ((!isWeb && !hasPort(socket.listeningPorts, port)) || !acceptsFrom(socket, from)) continue;
         if (socket.state != SocketState::idle) {
             (isWeb ? busyWeb : busyOther) = true;
+            freeSoon |= socket.state == SocketState::closed;
             continue;
         }
         socket.interface = from.interface;
         socket.httpMode = isWeb;
         return {&socket};
     }
-    return {.busy = busyWeb && !busyOther};
+    return {.busy = busyWeb && !busyOther, .freeSoon = freeSoon};
 }
 
 void SocketTable::reportState(Socket& socket, uint8_t code) {

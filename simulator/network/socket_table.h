@@ -40,7 +40,8 @@ public:
     // An idle one that accepts the peer, in HTTP mode if the port is one of its HTTP ports.
     struct Listener {
         Socket* socket = nullptr;
-        bool busy = false; // only web sockets would accept it, and they are in use
+        bool busy = false;     // only web sockets would accept it, and they are in use
+        bool freeSoon = false; // one is closed, and accepts it once the application knows that
     };
     Listener findListener(uint8_t protocol, const Source& from, uint16_t port);
 

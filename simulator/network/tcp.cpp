@@ -61,17 +61,6 @@ bool isFinAcknowledged(const Socket& socket) {
 
 }
 
-struct Tcp::Segment {
-    uint16_t to = 0;
-    uint32_t sequence = 0, acknowledgement = 0;
-    uint8_t flags = 0;
-    uint16_t window = 0;
-    uint16_t mss = 0;
-    std::span<const uint8_t> data; // of several segments, if the adapter has joined them
-    uint32_t length() const { return uint32_t(data.size()); }
-    bool has(uint8_t flag) const { return flags & flag; }
-};
-
 Tcp::Tcp(Device& device, Links& links, SocketTable& table)
     : device_(device), buffers_(device.part<BufferMemory>()), links_(links), table_(table) {}
 
@@ -106,6 +95,12 @@ void Tcp::ProcessTcpSegment(Source from, const IpHeader& ip, std::span<const uin
     }
 }
 
+// The frame goes when it has been handled.
+Tcp::Segment Tcp::withoutData(Segment segment) {
+    segment.data = {};
+    return segment;
+}
+
 void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
     if (peer && peer->state == SocketState::synSent) return completeConnection(*peer, segment);
     bool isRepeated = peer && peer->peerStart == segment.sequence; // the answer was lost
@@ -114,11 +109,17 @@ void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
 
     if (Socket* takenOver = table_.findConnection(tcpSocket, from, segment.to, true))
         return accept(*takenOver, from, segment);
-    auto [listener, busy] = table_.findListener(tcpSocket, from, segment.to);
+    auto [listener, busy, freeSoon] = table_.findListener(tcpSocket, from, segment.to);
     if (listener)
         accept(*listener, from, segment);
+    else if (freeSoon)
+        waiting_ = {from, withoutData(segment)};
     else if (!busy)
         refuse(from, segment);
+}
+
+void Tcp::receiveWaiting() {
+    if (auto syn = std::exchange(waiting_, std::nullopt)) receiveSyn(nullptr, syn->first, syn->second);
 }
 
 void Tcp::accept(Socket& socket, const Source& from, const Segment& segment) {

@@ -455,6 +455,22 @@ TEST_F(TcpTest, RefusesWhatNobodyWaitsFor) {
     expectNothing();
 }
 
+TEST_F(TcpTest, WhoCallsRightBehindTheLastOneGetsItsSocket) {
+    listen(0, tcpSocket, "80");
+    send(syn, "", mss500);
+    const TestPacket call = lastFrame;
+    receive();
+    handlers[eventSocketState] = [&](const Event& event) {
+        if (event.parameters[1] != 0x09) return;
+        EXPECT_EQ(receive().tcp.flags, rst);
+        device.testHost().network.arriving.push_back(call);
+        device.pass();
+        expectNothing();
+    };
+    command(0, 228);
+    EXPECT_EQ(receive().tcp.flags, syn | ack);
+}
+
 TEST_F(TcpTest, ConnectsToAHost) {
     struct {
         uint16_t localPort;
