@@ -122,7 +122,6 @@ void prepareCable() {
     runIp({"link", "set", hostEnd, "up"});
     // The device takes its adapter's address.
     runIp({"link", "set", deviceEnd, "address", colonText(simulator::deviceAddress()), "up"});
-    network::finishPackets(hostEnd); // the device drops those with a wrong checksum
 
     rights::becomeCaller();
     endSimulator();

@@ -11,14 +11,11 @@
 #include <arpa/inet.h>
 #include <fcntl.h>
 #include <ifaddrs.h>
-#include <linux/ethtool.h>
-#include <linux/sockios.h>
 #include <net/if.h>
 #include <net/if_arp.h>
 #include <netinet/in.h>
 #include <netpacket/packet.h>
 #include <poll.h>
-#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -92,19 +89,6 @@ std::vector<Adapter> adapters() {
     }
     freeifaddrs(entries);
     return result;
-}
-
-bool finishPackets(const std::string& adapter) {
-    const UdpSocket socket({loopbackAddress, 0});
-    bool done = true;
-    for (uint32_t feature : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO}) {
-        ethtool_value off{feature, 0};
-        ifreq request{};
-        adapter.copy(request.ifr_name, sizeof request.ifr_name - 1);
-        request.ifr_data = reinterpret_cast<char*>(&off);
-        done &= ioctl(socket.descriptor(), SIOCETHTOOL, &request) == 0;
-    }
-    return done;
 }
 
 UdpSocket::UdpSocket(Address local) : descriptor_(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {

@@ -38,10 +38,6 @@ struct Adapter {
 };
 std::vector<Adapter> adapters(); // in the system's order
 
-// Leaves none of the work on packets to the adapter, so that whoever captures them finds whole segments and right
-// checksums. False when the adapter can't be changed.
-bool finishPackets(const std::string& adapter);
-
 // A datagram socket that doesn't block and may send to broadcast addresses.
 class UdpSocket {
 public:

@@ -100,4 +100,12 @@ private:
     uint64_t sum_ = 0;
 };
 
+// Is a UDP datagram or TCP segment whole? An adapter that joins segments has checked them and leaves only the sum of
+// the pseudo-header in place of the checksum. So does a sender on the same computer, whose packets no wire can damage.
+inline bool isIntact(const IpHeader& ip, std::span<const uint8_t> packet, uint16_t checksum) {
+    Checksum sum;
+    sum.addPseudoHeader(ip, uint16_t(packet.size()));
+    return checksum == uint16_t(~sum.value()) || !sum.add(packet).value();
+}
+
 }

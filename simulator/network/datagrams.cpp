@@ -23,7 +23,7 @@ void Datagrams::receiveUdp(Source from, const IpHeader& ip, std::span<const uint
     ByteReader reader(datagram);
     auto header = reader.read<UdpHeader>();
     if (reader.failed() || header.length != datagram.size()) return;
-    if (header.checksum && Checksum().addPseudoHeader(ip, header.length).add(datagram).value()) return;
+    if (header.checksum && !isIntact(ip, datagram, header.checksum)) return;
     auto data = datagram.subspan(sizeof header);
     if (data.size() > Links::mostAccepted) return;
 

@@ -27,7 +27,7 @@ bool CheckModifiedSince(std::string_view date, std::string_view buildTime);
 struct ContentType {
     enum Use : uint8_t {
         page,  // made when it is asked for, with a page of its own for what is missing
-        asset, // the same until the next build, and kept by browsers
+        asset, // the same until the next build, and kept by browsers; but with code it is a page
         download,
     };
     std::string_view extensions, name;

@@ -15,6 +15,12 @@ constexpr uint8_t mostRepetitions = 6;
 // The peer knows of the connection.
 bool isStream(const Socket& socket) { return socket.protocol == tcpSocket && socket.state != SocketState::arpPending; }
 
+// One side has ended it, and what was sent is still on its way.
+bool isEnding(const Socket& socket) {
+    return socket.state == SocketState::peerClosed || socket.state == SocketState::lastAck ||
+           socket.state == SocketState::finSent || socket.state == SocketState::finAcknowledged;
+}
+
 }
 
 Network::Network(Device& device)
@@ -141,12 +147,11 @@ void Network::HandleSocketCommand(MessageKind kind, Socket& socket) {
     if (kind == messageSocketConnect) return socket.state == SocketState::idle ? connect(socket) : void();
     if (!socket.inUse()) return;
 
-    if (!isStream(socket) || kind == messageSocketDiscard)
-        table.close(socket, codeDiscarded);
-    else if (kind == messageSocketClose && socket.isEstablished())
-        tcp_.close(socket);
-    else
-        tcp_.reset(socket, codeReset);
+    if (!isStream(socket) || kind == messageSocketDiscard) return table.close(socket, codeDiscarded);
+    if (kind != messageSocketClose || !(socket.isEstablished() || isEnding(socket)))
+        return tcp_.reset(socket, codeReset);
+    table.endings.letEnd(socket);
+    if (socket.isEstablished()) tcp_.close(socket);
 }
 
 void Network::connect(Socket& socket) {
@@ -197,10 +202,12 @@ void Network::IdleScan() {
     tcp_.halfSecond();
     if (!device_.machine.runRequested()) return;
     for (Socket& socket : table.sockets) {
-        if (!socket.inUse()) continue;
+        if (!socket.inUse() && !socket.untoldState) continue;
         ++socket.idleTime;
         if (!socket.idleTimeout)
             socket.idleTime = 1;
+        else if (socket.idleTime > socket.idleTimeout && !socket.inUse())
+            table.endings.letEnd(socket); // whoever is at work for it had time enough
         else if (socket.idleTime > socket.idleTimeout && isStream(socket))
             tcp_.reset(socket, codeTcpIdle);
         else if (socket.idleTime > socket.idleTimeout)
@@ -231,6 +238,7 @@ void Network::RetransmissionScan() {
 void Network::serveSockets() {
     std::lock_guard lock(device_.mutex);
     table.repeatReports();
+    tcp_.receiveWaiting();
     for (Socket& socket : table.sockets) {
         if (socket.connectWaits) HandleSocketCommand(messageSocketConnect, socket);
         if (socket.protocol == tcpSocket)

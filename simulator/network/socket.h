@@ -122,7 +122,7 @@ struct Socket {
     // The connection.
     SocketState state = SocketState::idle;
     uint8_t stateCode = 0;
-    uint8_t untoldState = 0;   // its event found no room
+    uint8_t untoldState = 0;   // the application has yet to hear of it
     bool connectWaits = false; // asked for while it was closed; it begins when the socket is idle
     uint8_t interface = interfaceNet;
     network::MacAddress remoteMac{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};

@@ -40,6 +40,7 @@ SocketData::SocketData(Device& device)
     addOverflowEvent();
     addStateEvent();
     addRoomEvent();
+    network_.table.endings.watchHandlers(network_.table.sockets);
     device_.eventRules[eventSocketMessage].begin = [](const Event& event) {
         return Turn::handler(event.parameters[1], event.parameters[0]); // the count, low byte first
     };
@@ -59,6 +60,7 @@ std::string SocketData::SocketPeek(Socket& socket, size_t most) {
 std::string SocketData::SocketRead(Socket& socket, size_t most) {
     std::string data = buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
     if (socket.protocol != tcpSocket) inHand(socket).left -= uint16_t(data.size());
+    if (!data.empty()) network_.table.endings.wasUsed(socket);
     if (socket.windowUpdatePending) device_.wakeMainLoop(); // the peer may wait for room
     return data;
 }
@@ -99,6 +101,7 @@ bool SocketData::maySend(const Socket& socket) const {
 
 void SocketData::SocketWrite(Socket& socket, std::string_view text) {
     if (!maySend(socket)) return;
+    if (!text.empty()) network_.table.endings.wasUsed(socket);
     BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
     if (network_.table.hasDatagramHeaders(socket)) {
         if (!buffers_.BufferPendingWrite(buffer)) {
@@ -175,7 +178,10 @@ void SocketData::addNotice(const Notice& notice) {
         device_.wakeMainLoop();
         return false;
     };
-    rules.refused = [&](const Event& event) { network_.table.sockets[event.object()].*notice.armed = Socket::waits; };
+    rules.refused = [&](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        network_.table.sockets[event.object()].*notice.armed = Socket::waits;
+    };
 }
 
 void SocketData::addHooks() {
@@ -220,6 +226,7 @@ void SocketData::addOverflowEvent() {
         return Turn::handler();
     };
     rules.end = [this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
         network_.table.sockets[event.object()].overflowArmed = Socket::armed;
         return false;
     };
@@ -243,7 +250,7 @@ void SocketData::addStateEvent() {
         for (SocketBuffer buffer : {SocketBuffer::transmit, SocketBuffer::combined})
             buffers_.BufferDiscardRead(buffers_.of(socket.number, buffer));
         socket.state = SocketState::idle;
-        if (socket.connectWaits) device_.wakeMainLoop();
+        device_.wakeMainLoop(); // somebody may wait for it
         return false;
     };
 }
@@ -252,7 +259,14 @@ void SocketData::addStateEvent() {
 void SocketData::addRoomEvent() {
     EventRules& rules = device_.eventRules[eventSocketRoom];
     rules.begin = [this](const Event& event) {
-        return select(event).isEstablished() ? Turn::handler() : Turn{.action = Turn::drop};
+        SocketState state = select(event).state;
+        bool maySend = state == SocketState::established || state == SocketState::peerClosed;
+        return maySend ? Turn::handler() : Turn{.action = Turn::drop};
+    };
+    rules.refused = [this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Socket& socket = network_.table.sockets[event.object()];
+        if (!socket.httpMode) socket.roomArmed = Socket::waits;
     };
     rules.end = [this](const Event&) {
         std::lock_guard lock(device_.mutex);
@@ -315,6 +329,7 @@ void SocketData::addTransfer() {
     add(236, [this](Syscall&) {
         if (current().httpMode) return;
         network_.table.clearReceived(current());
+        network_.table.endings.wasUsed(current());
         inHand(current()).left = 0;
     });
     add(237, [this](Syscall&) {
@@ -324,6 +339,7 @@ void SocketData::addTransfer() {
         if (current().httpMode) return;
         current().roomThreshold = call.ArgWord(0);
         current().roomArmed = device_.machine.event().code == eventSocketRoom ? Socket::waits : Socket::armed;
+        network_.table.endings.roomWanted(current());
         device_.wakeMainLoop();
     });
 }

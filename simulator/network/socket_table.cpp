@@ -35,6 +35,11 @@ bool maybeTakenOver(const Socket& socket, const Source& from) {
     }
 }
 
+// The peer has reset the connection, or can't be reached.
+bool isBrokenOff(uint8_t code) {
+    return code >= codeResetByPeer && code <= codeBadAcknowledgement && code != codeReset && code != codeTcpIdle;
+}
+
 // "80, 8080". What is neither a number nor between two of them ends the list.
 bool hasPort(std::string_view list, uint16_t port) {
     uint32_t number = 0;
@@ -56,7 +61,7 @@ bool hasPort(std::string_view list, uint16_t port) {
 
 }
 
-SocketTable::SocketTable(Device& device) : device_(device), buffers_(device.part<BufferMemory>()) {
+SocketTable::SocketTable(Device& device) : endings(device), device_(device), buffers_(device.part<BufferMemory>()) {
     for (uint8_t i = 0; i < count; ++i)
         sockets[i].number = i;
 }
@@ -101,7 +106,7 @@ Socket* SocketTable::findConnection(uint8_t protocol, const Source& from, uint16
 }
 
 SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& from, uint16_t port) {
-    bool busyWeb = false, busyOther = false;
+    bool busyWeb = false, busyOther = false, freeSoon = false;
     if (!acceptIncoming) return {};
     for (Socket& socket : sockets) {
         if (socket.protocol != protocol || !(socket.interfaces & interfaceBit(from.interface))) continue;
@@ -109,18 +114,22 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
         if ((!isWeb && !hasPort(socket.listeningPorts, port)) || !acceptsFrom(socket, from)) continue;
         if (socket.state != SocketState::idle) {
             (isWeb ? busyWeb : busyOther) = true;
+            freeSoon |= socket.state == SocketState::closed;
             continue;
         }
         socket.interface = from.interface;
         socket.httpMode = isWeb;
         return {&socket};
     }
-    return {.busy = busyWeb && !busyOther};
+    return {.busy = busyWeb && !busyOther, .freeSoon = freeSoon};
 }
 
 void SocketTable::reportState(Socket& socket, uint8_t code) {
     socket.stateCode = code;
-    socket.untoldState = device_.PostEvent(eventSocketState, {socket.number, code}) ? 0 : code;
+    // What has come before counts: a peer that sends and goes at once is reset by the first answer to it.
+    bool mayTell = !isBrokenOff(code) || endings.mayEnd(socket);
+    bool isTold = mayTell && device_.PostEvent(eventSocketState, {socket.number, code});
+    socket.untoldState = isTold ? 0 : code;
 }
 
 void SocketTable::repeatReports() {
@@ -132,6 +141,7 @@ void SocketTable::close(Socket& socket, uint8_t code) {
     socket.state = SocketState::closed;
     socket.zeroWindow = false;
     socket.countdown = 0;
+    if (socket.httpMode) clearReceived(socket); // the rest of a request is nothing for the application
     socket.httpMode = 0;
     reportState(socket, code);
 }

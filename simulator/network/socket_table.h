@@ -1,6 +1,7 @@
 #pragma once
 // The 16 sockets of the device, and which of them a packet is for. The device's mutex guards them.
 
+#include "simulator/network/endings.h"
 #include "simulator/network/socket.h"
 
 #include <array>
@@ -16,6 +17,7 @@ public:
     explicit SocketTable(Device& device);
 
     std::array<Socket, count> sockets;
+    Endings endings;
     uint8_t acceptIncoming = 1;
     bool isInUse(uint8_t interface) const;
     // Do its buffers hold datagrams with their headers? A socket whose data goes on to a serial port or a TCP socket is
@@ -38,7 +40,8 @@ public:
     // An idle one that accepts the peer, in HTTP mode if the port is one of its HTTP ports.
     struct Listener {
         Socket* socket = nullptr;
-        bool busy = false; // only web sockets would accept it, and they are in use
+        bool busy = false;     // only web sockets would accept it, and they are in use
+        bool freeSoon = false; // one is closed, and accepts it once the application knows that
     };
     Listener findListener(uint8_t protocol, const Source& from, uint16_t port);
 
@@ -46,7 +49,7 @@ public:
 
     void reportState(Socket& socket, uint8_t code);
     void close(Socket& socket, uint8_t code);
-    void repeatReports(); // of states that found no room among the events
+    void repeatReports(); // of states that could not be told yet
 
 private:
     const Socket* redirection(const Socket& socket) const; // null: none, or a serial port

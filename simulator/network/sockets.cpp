@@ -165,8 +165,12 @@ void SocketCalls::addState() {
     });
     get(209, [](const Socket& socket) { return socket.localPort; });
     get(2, [](const Socket& socket) { return socket.idleTime; });
-    get(224, [](const Socket& socket) { return socket.stateCode; });
-    get(185, [](const Socket& socket) { return uint8_t(socket.stateCode >> 5); });
+    auto stateOf = [this](const Socket& socket) {
+        table_.endings.stateAsked(socket);
+        return socket.stateCode;
+    };
+    get(224, stateOf);
+    get(185, [=](const Socket& socket) { return uint8_t(stateOf(socket) >> 5); });
     get(465, [](const Socket& socket) { return uint8_t(socket.http.isPost); });
 }
 
@@ -203,6 +207,7 @@ void SocketCalls::addBuffers() {
 
     add(50, [this](Syscall& call, const Socket& socket) {
         call.SetResultString(0, buffers_.take(of(socket, command), call.ArgStringCapacity(0)));
+        table_.endings.wasUsed(socket);
     });
     add(427, [this](Syscall& call, const Socket& socket) {
         call.SetResultString(0, buffers_.peek(of(socket, command), call.ArgStringCapacity(0)));
@@ -216,6 +221,7 @@ void SocketCalls::addBuffers() {
     });
     add(51, [this](Syscall& call, const Socket& socket) {
         buffers_.append(of(socket, reply), call.ArgString(0));
+        table_.endings.wasUsed(socket);
         device_.wakeMainLoop();
     });
 }

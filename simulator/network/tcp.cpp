@@ -61,17 +61,6 @@ bool isFinAcknowledged(const Socket& socket) {
 
 }
 
-struct Tcp::Segment {
-    uint16_t to = 0;
-    uint32_t sequence = 0, acknowledgement = 0;
-    uint8_t flags = 0;
-    uint16_t window = 0;
-    uint16_t mss = 0;
-    uint32_t length = 0; // of all data; more than the device takes at once comes again
-    std::span<const uint8_t> data;
-    bool has(uint8_t flag) const { return flags & flag; }
-};
-
 Tcp::Tcp(Device& device, Links& links, SocketTable& table)
     : device_(device), buffers_(device.part<BufferMemory>()), links_(links), table_(table) {}
 
@@ -82,16 +71,14 @@ void Tcp::ProcessTcpSegment(Source from, const IpHeader& ip, std::span<const uin
     auto header = reader.read<TcpHeader>();
     size_t dataPlace = header.offset / 16 * 4u;
     if (reader.failed() || dataPlace < sizeof header || dataPlace > bytes.size()) return;
-    if (Checksum().addPseudoHeader(ip, uint16_t(bytes.size())).add(bytes).value()) return;
-    auto data = bytes.subspan(dataPlace);
+    if (!isIntact(ip, bytes, header.checksum)) return;
     Segment segment{.to = header.to,
                     .sequence = header.sequence,
                     .acknowledgement = header.acknowledgement,
                     .flags = header.flags,
                     .window = header.window,
                     .mss = readMss(bytes.subspan(sizeof header, dataPlace - sizeof header)),
-                    .length = uint32_t(data.size()),
-                    .data = data.first(std::min<size_t>(data.size(), Links::mostAccepted))};
+                    .data = bytes.subspan(dataPlace)};
     from.port = header.from;
 
     std::lock_guard lock(device_.mutex);
@@ -108,6 +95,12 @@ void Tcp::ProcessTcpSegment(Source from, const IpHeader& ip, std::span<const uin
     }
 }
 
+// The frame goes when it has been handled.
+Tcp::Segment Tcp::withoutData(Segment segment) {
+    segment.data = {};
+    return segment;
+}
+
 void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
     if (peer && peer->state == SocketState::synSent) return completeConnection(*peer, segment);
     bool isRepeated = peer && peer->peerStart == segment.sequence; // the answer was lost
@@ -116,11 +109,17 @@ void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
 
     if (Socket* takenOver = table_.findConnection(tcpSocket, from, segment.to, true))
         return accept(*takenOver, from, segment);
-    auto [listener, busy] = table_.findListener(tcpSocket, from, segment.to);
+    auto [listener, busy, freeSoon] = table_.findListener(tcpSocket, from, segment.to);
     if (listener)
         accept(*listener, from, segment);
+    else if (freeSoon)
+        waiting_ = {from, withoutData(segment)};
     else if (!busy)
         refuse(from, segment);
+}
+
+void Tcp::receiveWaiting() {
+    if (auto syn = std::exchange(waiting_, std::nullopt)) receiveSyn(nullptr, syn->first, syn->second);
 }
 
 void Tcp::accept(Socket& socket, const Source& from, const Segment& segment) {
@@ -165,6 +164,7 @@ void Tcp::begin(Socket& socket, const Segment& segment) {
     socket.commandOverflow = false;
     socket.http = {};
     buffers_.BufferDiscardRead(sending(socket));
+    table_.endings.begin(socket);
 }
 
 // May the segment be part of the stream? It may also complete the connection, or end what was to become one.
@@ -204,7 +204,7 @@ void Tcp::processStream(Socket& socket, const Source& from, const Segment& segme
 
     bool needsAnswer = takeData(socket, segment);
     // The end counts only when nothing before it is missing.
-    if (segment.has(TcpHeader::fin) && socket.receiveNext == segment.sequence + segment.length) {
+    if (segment.has(TcpHeader::fin) && socket.receiveNext == segment.sequence + segment.length()) {
         ++socket.receiveNext;
         needsAnswer = true;
         if (socket.state == SocketState::finAcknowledged) {
@@ -260,18 +260,19 @@ bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
 bool Tcp::takeData(Socket& socket, const Segment& segment) {
     int32_t known = CompareSequence(socket.receiveNext, segment.sequence);
     if (known < 0) {
-        uint32_t end = segment.sequence + segment.length;
+        uint32_t end = segment.sequence + segment.length();
         bool isOffered = CompareSequence(socket.roomEnd, end) >= 0;
         if (isOffered && CompareSequence(end, socket.earlyEnd) > 0) socket.earlyEnd = end;
-        return segment.length || segment.has(TcpHeader::fin);
+        return segment.length() || segment.has(TcpHeader::fin);
     }
     auto fresh = segment.data.subspan(std::min(size_t(known), segment.data.size()));
-    if (socket.isEstablished())
+    if (socket.isEstablished() && !fresh.empty()) {
         socket.receiveNext += store(socket, fresh);
-    else if (!isClosedByPeer(socket))
-        socket.receiveNext += uint32_t(fresh.size()); // nobody reads it any more
-    bool isQuestion = known == 1 && !segment.length;  // how much room is there?
-    return segment.length || isQuestion || segment.has(TcpHeader::fin);
+        table_.endings.wasUsed(socket);
+    } else if (!isClosedByPeer(socket))
+        socket.receiveNext += uint32_t(fresh.size());  // nobody reads it any more
+    bool isQuestion = known == 1 && !segment.length(); // how much room is there?
+    return segment.length() || isQuestion || segment.has(TcpHeader::fin);
 }
 
 uint32_t Tcp::store(Socket& socket, std::span<const uint8_t> data) {
@@ -289,8 +290,8 @@ uint32_t Tcp::store(Socket& socket, std::span<const uint8_t> data) {
 // data. Data waits until there is room, commands that are too long are lost.
 uint32_t Tcp::storeInband(Socket& socket, std::span<const uint8_t> bytes) {
     BufferHandle receive = of(socket, SocketBuffer::receive), command = of(socket, SocketBuffer::command);
-    std::array<uint8_t, Links::mostAccepted> data;
-    size_t count = 0, room = socket.doNotStore ? data.size() : buffers_.room(receive);
+    std::vector<uint8_t> data;
+    const size_t room = socket.doNotStore ? bytes.size() : buffers_.room(receive);
     uint32_t taken = 0;
     for (; taken < bytes.size(); ++taken) {
         uint8_t byte = bytes[taken];
@@ -309,12 +310,12 @@ uint32_t Tcp::storeInband(Socket& socket, std::span<const uint8_t> bytes) {
         } else if (!isEscape && socket.inband == Socket::Inband::escape) {
             socket.inband = Socket::Inband::command;
         } else {
-            if (count == room) break;
-            data[count++] = byte;
+            if (data.size() == room) break;
+            data.push_back(byte);
             socket.inband = Socket::Inband::data;
         }
     }
-    if (!socket.doNotStore) buffers_.BufferWrite(receive, std::span(data).first(count));
+    if (!socket.doNotStore) buffers_.BufferWrite(receive, data);
     buffers_.BufferCommitWrite(receive);
     return taken;
 }
@@ -325,7 +326,7 @@ void Tcp::refuse(const Source& from, const Segment& segment) {
     if (segment.has(TcpHeader::acknowledge)) {
         header.sequence = segment.acknowledgement;
     } else {
-        header.acknowledgement = segment.sequence + segment.length + segment.has(TcpHeader::syn);
+        header.acknowledgement = segment.sequence + segment.length() + segment.has(TcpHeader::syn);
         header.flags |= TcpHeader::acknowledge;
     }
     send({from.interface, from.mac}, from.ip, header, 0);
@@ -367,9 +368,10 @@ bool Tcp::sendStream(Socket& socket, bool acknowledge) {
     uint32_t waiting = unsent(socket);
     uint32_t size =
         std::min({waiting, socket.peerWindow, uint32_t(socket.peerMss), uint32_t(links_.mostToSend(socket.interface))});
-    bool allOrNothing = socket.messageMode && !socket.inbandCommands && socket.isEstablished();
+    bool isOpen = socket.isEstablished() || (socket.state == SocketState::peerClosed && !table_.endings.mayEnd(socket));
+    bool allOrNothing = socket.messageMode && !socket.inbandCommands && isOpen;
     if (allOrNothing && size < waiting) size = 0;
-    bool ends = isClosing(socket) && size == waiting && !isFinInFlight(socket) && !hasMoreToCombine(socket);
+    bool ends = !isOpen && isClosing(socket) && size == waiting && !isFinInFlight(socket) && !hasMoreToCombine(socket);
     if (!size && !ends && !acknowledge) return false;
 
     uint8_t flags = TcpHeader::acknowledge;

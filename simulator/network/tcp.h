@@ -10,7 +10,9 @@
 #include "simulator/ports/buffers.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
+#include <utility>
 
 class Device;
 
@@ -30,13 +32,24 @@ public:
     void reset(Socket& socket, uint8_t code);
     void giveUp(Socket& socket);
     void halfSecond() { initialSequence_ += 64000; }
+    void receiveWaiting(); // who has called when the last connection had only just ended
 
     // False after a change of buffers that has lost bytes in flight.
     bool isWhole(const Socket& socket) const;
 
 private:
-    struct Segment;
+    struct Segment {
+        uint16_t to = 0;
+        uint32_t sequence = 0, acknowledgement = 0;
+        uint8_t flags = 0;
+        uint16_t window = 0;
+        uint16_t mss = 0;
+        std::span<const uint8_t> data; // of several segments, if the adapter has joined them
+        uint32_t length() const { return uint32_t(data.size()); }
+        bool has(uint8_t flag) const { return flags & flag; }
+    };
 
+    static Segment withoutData(Segment segment);
     void receiveSyn(Socket* peer, const Source& from, const Segment& segment);
     void accept(Socket& socket, const Source& from, const Segment& segment);
     void completeConnection(Socket& socket, const Segment& segment);
@@ -67,4 +80,5 @@ private:
     Links& links_;
     SocketTable& table_;
     uint32_t initialSequence_ = 0;
+    std::optional<std::pair<Source, Segment>> waiting_;
 };

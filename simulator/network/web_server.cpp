@@ -31,6 +31,7 @@ std::string_view extensionOf(std::string_view name) {
 
 WebServer::WebServer(Device& device)
     : device_(device), buffers_(device.part<BufferMemory>()), network_(device.part<Network>()) {
+    device.part<SocketData>(); // its event rules are there before this takes their place
     addCalls();
     addEvents();
 }
@@ -166,7 +167,8 @@ void WebServer::HttpLookupPage(Socket& socket, std::string_view path) {
 
 void WebServer::BuildResponseHeader(Socket& socket) {
     HttpState& http = socket.http;
-    const ContentType& type = contentTypes[http.contentType];
+    ContentType type = contentTypes[http.contentType];
+    if (type.use == ContentType::asset && findCode(socket, http.pageSize)) type.use = ContentType::page;
     std::string header;
     if (!http.pageSize) {
         header = "HTTP/1.0 404 Not found\r\n\r\n";
@@ -344,9 +346,10 @@ void WebServer::addEvents() {
         std::lock_guard lock(device_.mutex);
         return isServed(socketOf(event)) ? &socketOf(event).pageWaits : nullptr;
     };
-    room.resumed = [=, this](const Event& event) {
+    room.resumed = [=, this, others = room.resumed](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Socket& socket = socketOf(event);
+        others(event);
         if (isServed(socket)) callBack(socket, buffers_.BufferCapacity(of(socket, SocketBuffer::transmit)));
     };
 }

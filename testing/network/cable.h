@@ -8,6 +8,8 @@
 #include "testing/devices/test_device.h"
 #include "testing/network/own_network.h"
 
+#include <linux/ethtool.h>
+#include <linux/sockios.h>
 #include <unistd.h>
 
 inline bool makeCable() {
@@ -23,7 +25,22 @@ inline bool makeCable() {
         command.insert(command.begin(), {"/usr/bin/env", "ip"});
         if (process::run(command).exitCode) return false;
     }
-    return network::finishPackets("left"); // a device drops those with a wrong checksum
+    return true;
+}
+
+// From now on packets travel whole, as between two computers, and the device's end joins segments that come in a row.
+inline void joinSegments() {
+    const network::UdpSocket socket({network::anyAddress, 0});
+    auto set = [&](const char* adapter, uint32_t feature, uint32_t value) {
+        ethtool_value setting{feature, value};
+        ifreq request{};
+        std::strcpy(request.ifr_name, adapter);
+        request.ifr_data = reinterpret_cast<char*>(&setting);
+        EXPECT_EQ(ioctl(socket.descriptor(), SIOCETHTOOL, &request), 0) << adapter << " " << feature;
+    };
+    for (uint32_t leftToTheAdapter : {ETHTOOL_STXCSUM, ETHTOOL_STSO, ETHTOOL_SGSO})
+        set("left", leftToTheAdapter, 0);
+    set("right", ETHTOOL_SGRO, 1);
 }
 
 // Threads and programs that the test starts see only its cable.

@@ -27,6 +27,7 @@ public:
     bool connect(uint16_t port) { return at("10.0.0.1", port, ::connect); }
     bool listen(uint16_t port) { return at("10.0.0.2", port, ::bind) && !::listen(descriptor_, 8); }
     Peer accept() { return Peer(accept4(descriptor_, nullptr, nullptr, SOCK_CLOEXEC)); }
+    void endSending() { shutdown(descriptor_, SHUT_WR); }
     void send(std::string_view text) { ::send(descriptor_, text.data(), text.size(), MSG_NOSIGNAL); }
     // So many bytes, or all up to the end.
     std::string receive(size_t size = 70000) {
@@ -255,6 +256,184 @@ TEST(Network, FilesAreServedWholeUpTo65535Bytes) {
     });
 }
 
+TEST(Network, AdapterMayJoinSegments) {
+    withCable([image = imageForCable(ProjectCopy("samples/echo"))] {
+        joinSegments();
+        CableDevice device(image);
+        waitForStart(device);
+        Peer client;
+        ASSERT_TRUE(client.connect(7));
+        std::string text;
+        for (int i = 0; text.size() < 20000; ++i)
+            text += std::to_string(i);
+        const auto start = std::chrono::steady_clock::now();
+        client.send(text);
+        EXPECT_TRUE(client.receive(text.size()) == text);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    });
+}
+
+// Each port has a server of another manner. They remember what they have heard.
+constexpr std::string_view servers = R"(
+Const sockets = 9
+Dim heard As String(250)
+
+Sub on_sys_init()
+    net.ip = "10.9.8.2"
+    net.netmask = "255.255.255.0"
+    Dim number As Byte
+    For number = 0 To sockets - 1
+        sock.number = number
+        sock.protocol = PROTOCOL_TCP
+        sock.listenports = str(7000 + number)
+        sock.accept = ACCEPT_ANYBODY
+        sock.timeout = 20
+        sock.targetip = "10.0.0.2"
+        sock.targetport = 7100
+        sock.receivebuffer(2)
+        sock.sendbuffer(2)
+    Next number
+    sys.allocate()
+End Sub
+
+Sub answer(text As String)
+    heard = heard + text
+    sock.write(text)
+    sock.send()
+End Sub
+
+Sub line_by_line()
+    Dim size As Byte = instr(1, sock.peek(255), ";", 1)
+    If size > 0 Then answer(sock.read(size))
+End Sub
+
+Sub pause(time As Word)
+    Dim start As Dword = sys.milliseconds
+    While sys.milliseconds < start + time
+        DoEvents
+    Wend
+End Sub
+
+Sub in_pieces()
+    Dim i As Byte
+    For i = 1 To 9
+        While sock.room < 100 And sock.state <> SOCK_CLOSED
+            DoEvents
+        Wend
+        answer(str(i) + repeat(99, "."))
+        heard = ""
+    Next i
+End Sub
+
+Sub ask_another()
+    Dim text As String = sock.peek(255) 'so the end waits
+    sock.number = 8
+    sock.connect()
+    While sock.state <> SOCK_CONNECTED
+        DoEvents
+    Wend
+    sock.write(text)
+    sock.send()
+    While sock.state <> SOCK_CLOSED
+        DoEvents
+    Wend
+    text = sock.read(255)
+    sock.number = 7
+    sock.clearreceived()
+    answer(text)
+End Sub
+
+Sub on_sock_data()
+    Select Case sock.number
+    Case 0
+        answer(sock.read(sock.room))
+    Case 1
+        line_by_line()
+    Case 2
+        line_by_line()
+        pause(50)
+    Case 3
+        sock.read(255)
+        in_pieces()
+    Case 4
+        answer(sock.read(255))
+        While sock.state <> SOCK_CLOSED
+            DoEvents
+        Wend
+    Case 5
+        line_by_line()
+        While sock.received < 100 And sock.state <> SOCK_CLOSED
+            DoEvents
+        Wend
+    Case 6
+        line_by_line()
+        sock.close()
+    Case 7
+        ask_another()
+    End Select
+End Sub
+
+Sub on_sock_state(code As Byte, state As Byte)
+    If state <> SOCK_CLOSED Or sock.number = 8 Then Exit Sub
+    sock.clearreceived()
+    sock.clearsend()
+End Sub
+)";
+
+// Whether a client still listens or has gone: what it has sent counts.
+TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
+    std::string nine;
+    for (char digit = '1'; digit <= '9'; ++digit)
+        nine += digit + std::string(99, '.');
+    struct {
+        const char* name;
+        std::string sent, answer, heard;
+    } cases[] = {
+        {"echo", std::string(400, 'x'), std::string(400, 'x'), std::string(250, 'x')},
+        {"lines", "one;two;three;rest", "one;two;three;", "one;two;three;"},
+        {"lines with pauses", "one;two;three;", "one;two;three;", "one;two;three;"},
+        {"in pieces", "?", nine, ""},
+        {"waits for the end", "one", "one", "one"},
+        {"waits for more or the end", "one;tw", "one;", "one;"},
+        {"closes", "one;", "one;", "one;"},
+        {"asks another server", "who?", "Anna", "Anna"},
+    };
+    ProjectCopy project("samples/echo");
+    files::replace(project / "main.kbs", servers);
+    withCable([&, image = imageForCable(project)] {
+        const ProgramDatabase database(project.database());
+        const uint32_t heard = database.variable("heard");
+        Peer other;
+        ASSERT_TRUE(other.listen(7100));
+        std::jthread otherServer([&] {
+            for (int clients = 0; clients < 2; ++clients) {
+                Peer client = other.accept();
+                if (client.receive(4) == "who?") client.send("Anna");
+            }
+        });
+        CableDevice device(image);
+        waitForStart(device);
+        uint16_t port = 7000;
+        for (auto& [name, sent, answer, expected] : cases) {
+            for (bool listens : {true, false}) {
+                device.memory.setString(heard, "");
+                {
+                    Peer client;
+                    ASSERT_TRUE(client.connect(port)) << name;
+                    client.send(sent);
+                    if (listens) {
+                        client.endSending();
+                        EXPECT_EQ(client.receive(), answer) << name;
+                    }
+                }
+                EXPECT_TRUE(comesTrue([&] { return !hasConnection(device); })) << name;
+                EXPECT_EQ(device.memory.string(heard), expected) << name << (listens ? "" : ", has gone");
+            }
+            ++port;
+        }
+    });
+}
+
 TEST(Network, EchoGivesEachClientItsOwnBytes) {
     withCable([image = imageForCable(ProjectCopy("samples/echo"))] {
         CableDevice device(image);
@@ -270,6 +449,24 @@ TEST(Network, EchoGivesEachClientItsOwnBytes) {
                 EXPECT_TRUE(client.receive(size) == std::string(size, letter)) << letter << " " << read;
             }
         }
+    });
+}
+
+TEST(Network, EchoOutlivesClientsThatVanish) {
+    withCable([image = imageForCable(ProjectCopy("samples/echo"))] {
+        CableDevice device(image);
+        waitForStart(device);
+        std::array<Peer, 4> silent;
+        for (Peer& client : silent)
+            ASSERT_TRUE(client.connect(7));
+        EXPECT_TRUE(comesTrue([&] {
+            device.PostMessage(messageHalfSecond); // its time goes a hundred times as fast
+            return !hasConnection(device);
+        }));
+        Peer client;
+        ASSERT_TRUE(client.connect(7));
+        client.send("hello");
+        EXPECT_EQ(client.receive(5), "hello");
     });
 }
 

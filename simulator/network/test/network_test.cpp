@@ -1,5 +1,6 @@
 // ARP, ICMP, UDP, raw frames, PPP and the monitor, frame by frame.
 
+#include "simulator/device/device_threads.h"
 #include "simulator/network/test/test_network.h"
 #include "simulator/ports/ports.h"
 
@@ -78,8 +79,10 @@ TEST_F(NetworkTest, UdpDatagramsAreReadOneAtATime) {
     listen(0, udpSocket, "1000, 2000");
     set(245, uint8_t(0)); // no events
     sendUdp(7, 1999, "other port");
-    for (std::string_view data : {"first", "", "second"})
+    for (std::string_view data : {"first", "", "second"}) {
         sendUdp(7, 2000, data);
+        adapterChecks = true;
+    }
     auto left = [&] { return device.result<uint16_t>(241); };
     EXPECT_EQ(read(0), "");
     EXPECT_EQ(device.result<uint8_t>(189), 0);
@@ -114,6 +117,20 @@ TEST_F(NetworkTest, DatagramThatDoesNotFitIsLostWhole) {
     EXPECT_EQ(read(0).size(), 150);
     device.result<uint8_t>(189);
     EXPECT_EQ(read(0), "c");
+}
+
+// The application hears of it on its own thread while more datagrams come.
+TEST_F(NetworkTest, LossesAreToldAgainAndAgain) {
+    listen(0, udpSocket, "2000", 1);
+    set(245, uint8_t(0)); // no other events
+    sendUdp(7, 2000, std::string(200, 'x'));
+    device.testHost().network.arriving.assign(5000, lastFrame);
+    std::atomic<int> losses = 0;
+    handlers[eventSocketOverflow] = [&](const Event&) { ++losses; };
+    DeviceThreads threads(device);
+    for (int i = 0; i < 1000 && losses < 5; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_GE(losses, 5);
 }
 
 TEST_F(NetworkTest, WritesAndOneSendMakeOneDatagram) {

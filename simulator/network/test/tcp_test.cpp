@@ -229,6 +229,81 @@ TEST_F(TcpTest, OffersNoMoreRoomWhileDataIsMissing) {
     EXPECT_EQ(receive().tcp.window, room - 2); // 3 bytes of "abc" have gone, 5 have come
 }
 
+// An adapter joins what arrives in a row, and has checked it.
+TEST_F(TcpTest, TakesAllOfAJoinedSegmentThatFits) {
+    connect(16);
+    adapterChecks = true;
+    send(ack | psh, std::string(3000, 'x'));
+    own += 3000;
+    expectSegment(ack, known);
+    for (int i = 0; i < 12; ++i)
+        read(0);
+    send(ack | psh, std::string(6000, 'y'));
+    Frame answer = receive();
+    EXPECT_EQ(answer.tcp.acknowledgement, own + 16 * 256 - 33);
+    EXPECT_EQ(answer.tcp.window, 0);
+}
+
+TEST_F(TcpTest, EndWaitsForAHandlerWithDataToRead) {
+    device.image.handlers[eventSocketData] = device.image.handlers[eventSocketRoom] = {.present = true};
+    struct {
+        const char* name;
+        std::string_view sent;
+        std::function<void()> handler;
+        std::string answer;
+        size_t left;
+    } cases[] = {
+        {"line by line", "onetwotri", [&] { write(0, read(0, 3)); }, "onetwotri", 0},
+        {"nothing to read", "", [&] { write(0, "?"); }, "", 0},
+        {"half a line", "onetw",
+         [&] {
+             if (buffers.BufferLength(buffers.of(0, SocketBuffer::receive)) >= 3) write(0, read(0, 3));
+         },
+         "one", 2},
+        {"closes", "one",
+         [&] {
+             write(0, read(0, 3));
+             device.call(227);
+         },
+         "one", 0},
+        {"more when there is room", "one",
+         [&] {
+             read(0, 3);
+             set(243, uint16_t(0));
+         },
+         "123", 0},
+    };
+    for (auto& test : cases) {
+        connect();
+        handlers[eventSocketData] = [&](const Event&) { test.handler(); };
+        int parts = 0;
+        handlers[eventSocketRoom] = [&](const Event&) {
+            write(0, std::to_string(++parts));
+            if (parts < 3) set(243, uint16_t(0));
+        };
+        send(ack | psh | fin, test.sent);
+        own += uint32_t(test.sent.size()) + 1;
+        std::string answer;
+        bool hasEnded = false;
+        for (int i = 0; i < 20 && !hasEnded; ++i) {
+            pass(1);
+            while (auto frame = next()) {
+                EXPECT_FALSE(hasEnded) << test.name;
+                answer += frame->data;
+                known = frame->tcp.sequence + uint32_t(frame->data.size());
+                hasEnded = frame->tcp.flags & fin;
+            }
+            known += hasEnded;
+            send(ack);
+        }
+        EXPECT_TRUE(hasEnded) << test.name;
+        EXPECT_EQ(answer, test.answer) << test.name;
+        EXPECT_EQ(codes(), (Codes{0xA0, 0x01})) << test.name;
+        EXPECT_EQ(buffers.BufferLength(buffers.of(0, SocketBuffer::receive)), test.left) << test.name;
+        device.call(236);
+    }
+}
+
 TEST_F(TcpTest, AcknowledgesOnlyWhatFits) {
     connect(1);
     set(245, uint8_t(0));
@@ -283,6 +358,7 @@ TEST_F(TcpTest, ClosesBehindItsDataAndRepeatsTheEnd) {
     send(ack);
     write(0, std::string(700, 'x'));
     command(0, 227);
+    command(0, 227); // each of two handlers may close it
     EXPECT_EQ(codes(), Codes{0xC0});
     expectSegment(ack | psh, known, std::string(500, 'x'));
     expectNothing();
@@ -377,6 +453,22 @@ TEST_F(TcpTest, RefusesWhatNobodyWaitsFor) {
     setText(49, "80");
     ask(1);
     expectNothing();
+}
+
+TEST_F(TcpTest, WhoCallsRightBehindTheLastOneGetsItsSocket) {
+    listen(0, tcpSocket, "80");
+    send(syn, "", mss500);
+    const TestPacket call = lastFrame;
+    receive();
+    handlers[eventSocketState] = [&](const Event& event) {
+        if (event.parameters[1] != 0x09) return;
+        EXPECT_EQ(receive().tcp.flags, rst);
+        device.testHost().network.arriving.push_back(call);
+        device.pass();
+        expectNothing();
+    };
+    command(0, 228);
+    EXPECT_EQ(receive().tcp.flags, syn | ack);
 }
 
 TEST_F(TcpTest, ConnectsToAHost) {

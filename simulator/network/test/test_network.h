@@ -93,7 +93,8 @@ struct NetworkTest : testing::Test {
         std::vector<uint8_t> frame;
         appendBytes(frame, packets::EthernetHeader{.to = to, .from = hostMac, .type = type});
         appendBytes(frame, payload);
-        device.testHost().network.arriving.push_back({frame, {}});
+        lastFrame = {frame, {}};
+        device.testHost().network.arriving.push_back(lastFrame);
         device.settle();
     }
     void sendIp(packets::IpHeader header, std::span<const uint8_t> payload, network::MacAddress to = deviceMac) {
@@ -109,7 +110,10 @@ struct NetworkTest : testing::Test {
     void sendUdp(uint16_t from, uint16_t to, std::string_view data, packets::IpHeader ip = {}) {
         ip.protocol = packets::protocolUdp;
         std::vector<uint8_t> datagram;
-        appendBytes(datagram, packets::UdpHeader{.from = from, .to = to, .length = uint16_t(8 + data.size())});
+        packets::UdpHeader header{.from = from, .to = to, .length = uint16_t(8 + data.size())};
+        if (adapterChecks)
+            header.checksum = pseudoSum({.protocol = ip.protocol, .from = hostIp, .to = deviceIp}, header.length);
+        appendBytes(datagram, header);
         appendBytes(datagram, bytesOf(data));
         sendIp(ip, datagram, ip.to == network::broadcastAddress ? packets::everyone : deviceMac);
     }
@@ -121,9 +125,17 @@ struct NetworkTest : testing::Test {
         appendBytes(segment, bytesOf(options));
         appendBytes(segment, bytesOf(data));
         packets::IpHeader ip{.protocol = packets::protocolTcp, .from = from, .to = deviceIp};
-        header.checksum = packets::Checksum().addPseudoHeader(ip, uint16_t(segment.size())).add(segment).value();
+        auto size = uint16_t(segment.size());
+        header.checksum =
+            adapterChecks ? pseudoSum(ip, size) : packets::Checksum().addPseudoHeader(ip, size).add(segment).value();
         std::memcpy(segment.data(), &header, sizeof header);
         sendIp(ip, segment);
+    }
+
+    // The device's adapter has checked what arrives, and says so in place of the checksum.
+    bool adapterChecks = false;
+    static uint16_t pseudoSum(const packets::IpHeader& ip, uint16_t size) {
+        return uint16_t(~packets::Checksum().addPseudoHeader(ip, size).value());
     }
 
     // The oldest frame that the device has sent; everything in it must be sound.
@@ -156,6 +168,7 @@ struct NetworkTest : testing::Test {
     }
 
     TestDevice device;
+    TestPacket lastFrame;                                          // from the host
     std::map<uint8_t, std::function<void(const Event&)>> handlers; // the application's, by event code
     Network& network = device.part<Network>();
     std::array<Socket, 16>& sockets = network.table.sockets;

@@ -242,6 +242,20 @@ TEST_F(WebServerTest, OnlyMarkersOfCodeRun) {
     EXPECT_EQ(runs, 1);
 }
 
+// A browser that asks whether it has changed would keep the old value.
+TEST_F(WebServerTest, FilesWithCodeAreMadeAnewForEachRequest) {
+    const std::string value = marker();
+    image.files = {{"a.json", "{" + value + "}"}, {"a.svg", std::string(3000, ' ') + value}, {"a.css", "{}"}};
+    start();
+    int runs = 0;
+    code = [&] { write(std::to_string(++runs)); };
+    const std::string current = "If-Modified-Since: Fri, 01 Jan 2027 00:00:00 GMT\r\n";
+    EXPECT_EQ(get("/a.json"), "HTTP/1.0 200 OK\r\nContent-type: application/json\r\n\r\n{1}");
+    EXPECT_THAT(get("/a.json", current), EndsWith("\r\n\r\n{2}"));
+    EXPECT_THAT(get("/a.svg", current), EndsWith(" 3"));
+    EXPECT_EQ(get("/a.css", current), "HTTP/1.0 304 Not modified\r\n\r\n");
+}
+
 // The variables in a page's code exist only once.
 TEST_F(WebServerTest, PageServesOneBrowserAfterTheOther) {
     const std::string page = marker() + std::string(1000, '.') + marker();

@@ -1,0 +1,105 @@
+#include "simulator/network/endings.h"
+
+#include "simulator/device/device.h"
+
+#include <utility>
+
+namespace {
+
+constexpr std::array<EventCode, 3> events{eventSocketData, eventSocketCommand, eventSocketRoom};
+
+}
+
+Endings::Endings(Device& device) : device_(device), buffers_(device.part<BufferMemory>()) {}
+
+bool Endings::mayEnd(const Socket& socket) const {
+    bool isServed = socket.httpMode; // by the web server, which closes it
+    return isServed || connections_[socket.number].isLetEnd ||
+           (isDone(socket, data) && isDone(socket, command) && isDone(socket, room));
+}
+
+bool Endings::isDone(const Socket& socket, Kind kind) const {
+    const Connection& connection = connections_[socket.number];
+    const Handling& handling = connection.handlings[kind];
+    if (!device_.image.handlers[events[kind]].present) return true;
+    if (handling.isAtWork) return kind == room && !socket.inUse();
+    if (kind == room) return true;
+    bool comes = kind == command || (socket.dataNotices && !buffers_.redirection(socket.number));
+    auto buffer = kind == command ? SocketBuffer::command : SocketBuffer::receive;
+    if (!comes || !buffers_.BufferLength(buffers_.of(socket.number, buffer))) return true;
+    return handling.leavesRest || (handling.isHeldUp && connection.isAwaited);
+}
+
+bool Endings::hasRoom(const Socket& socket) const {
+    return !socket.inUse() || !buffers_.written(buffers_.of(socket.number, SocketBuffer::transmit));
+}
+
+void Endings::begin(const Socket& socket) {
+    Connection& connection = connections_[socket.number];
+    connection.isAwaited = connection.isLetEnd = false;
+    connection.askedIn.reset();
+}
+
+void Endings::wasUsed(const Socket& socket) {
+    for (Handling& handling : connections_[socket.number].handlings)
+        handling.isIdle = handling.isAloof = handling.leavesRest = false;
+}
+
+void Endings::roomWanted(const Socket& socket) { connections_[socket.number].handlings[room].isAtWork = true; }
+
+void Endings::stateAsked(const Socket& socket) {
+    if (socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;
+    Connection& connection = connections_[socket.number];
+    uint32_t now = device_.machine.doEventsCount();
+    if (connection.askedIn == now - 1) connection.isAwaited = true;
+    connection.askedIn = now;
+}
+
+void Endings::letEnd(const Socket& socket) { connections_[socket.number].isLetEnd = true; }
+
+void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
+    for (Kind kind : {data, command, room})
+        watch(kind, device_.eventRules[events[kind]], sockets);
+    device_.hooks.application.push_back([this] {
+        std::lock_guard lock(device_.mutex);
+        connections_ = {};
+    });
+}
+
+void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets) {
+    auto handlingOf = [this, kind](const Event& event) -> Handling& {
+        return connections_[event.object()].handlings[kind];
+    };
+    rules.begin = [=, this, &sockets, begin = rules.begin](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Turn turn = begin(event);
+        bool hadRoom = hasRoom(sockets[event.object()]);
+        handlingOf(event) = {.isAtWork = turn.action == Turn::runHandler, .isIdle = hadRoom, .isAloof = hadRoom};
+        return turn;
+    };
+    rules.refused = [=, this, refused = rules.refused](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        handlingOf(event).isHeldUp = true;
+        refused(event);
+    };
+    rules.paused = [=, this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Handling& handling = handlingOf(event);
+        handling.isHeldUp = true;
+        handling.isAtWork = !handling.isIdle;
+    };
+    rules.resumed = [=, this, &sockets](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Handling& handling = handlingOf(event);
+        handling.isAtWork = true;
+        handling.isHeldUp = false;
+        handling.isIdle = hasRoom(sockets[event.object()]);
+    };
+    rules.end = [=, this, &sockets, end = rules.end](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Handling& handling = handlingOf(event);
+        handling.leavesRest = handling.isAloof;
+        handling.isAtWork = kind == room && sockets[event.object()].roomArmed && !handling.isAloof;
+        return end(event);
+    };
+}

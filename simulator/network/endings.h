@@ -1,0 +1,56 @@
+#pragma once
+// When a connection may end that its peer has ended. What the peer sent before is read first, and answered: the end
+// waits while one of the application's handlers is at work for the socket, or has something left to read.
+//
+// It doesn't wait for a handler that had room to answer and still left everything alone. Nor does it wait for one that
+// has nothing left to do and stands in a doevents, for that one may wait for just this end.
+
+#include "simulator/device/events.h"
+#include "simulator/network/socket.h"
+#include "simulator/ports/buffers.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+class Device;
+
+// All of it is called with the device's mutex held.
+class Endings {
+public:
+    explicit Endings(Device& device);
+
+    bool mayEnd(const Socket& socket) const;
+
+    void begin(const Socket& socket);      // a new connection
+    void wasUsed(const Socket& socket);    // its data has come, was read or written
+    void roomWanted(const Socket& socket); // the application has asked for its event
+    void stateAsked(const Socket& socket); // by the application
+    void letEnd(const Socket& socket);     // whatever the handlers do
+    // Once the rules of their events are complete.
+    void watchHandlers(std::array<Socket, 16>& sockets);
+
+private:
+    enum Kind : uint8_t { data, command, room, kinds };
+    struct Handling {
+        bool isAtWork = false;   // running, or in a doevents, where it may wait for room to answer
+        bool isHeldUp = false;   // it stands in a doevents, or can't come because the one for another socket does
+        bool isIdle = false;     // it had room to answer when it began or went on, and has not used the socket since
+        bool isAloof = false;    // the same since it began
+        bool leavesRest = false; // it won't read what there is
+    };
+    struct Connection {
+        std::array<Handling, kinds> handlings;
+        bool isAwaited = false;               // the application asks for the state in one doevents after the other
+        std::optional<uint32_t> askedIn = {}; // the number of the last one
+        bool isLetEnd = false;
+    };
+
+    void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
+    bool isDone(const Socket& socket, Kind kind) const;
+    bool hasRoom(const Socket& socket) const;
+
+    Device& device_;
+    const BufferMemory& buffers_;
+    std::array<Connection, 16> connections_;
+};
