@@ -96,7 +96,7 @@ TEST_F(Connecting, ProvesThePasswordAndReadsTheOutcome) {
             auto nextTag = [&] {
                 std::vector<std::string> sent = takeSent();
                 std::string last = sent.empty() ? "" : sent.back();
-                tag = protocol::replyTag(last);
+                tag = protocol::splitTag(last).tag;
                 return last.substr(0, last.find('|'));
             };
             connect(u"p@ss@0.1.2.3.4.5");
