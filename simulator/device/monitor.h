@@ -16,13 +16,12 @@ class Monitor {
 public:
     explicit Monitor(Device& device) : device_(device) {}
 
-    // Who asks. Frames tell the MAC address, datagrams of the computer's own socket don't.
+    // Who asks. Frames tell the MAC address, which all hosts behind a router share; datagrams of the computer's own
+    // socket don't.
     struct Sender {
         network::MacAddress mac{};
         network::Address address;
-        bool isSameHost(const Sender& other) const {
-            return mac == network::MacAddress{} ? address.ip == other.address.ip : mac == other.mac;
-        }
+        bool isSameHost(const Sender& other) const { return mac == other.mac && address.ip == other.address.ip; }
         bool operator==(const Sender&) const = default;
     };
 

@@ -342,6 +342,18 @@ TEST_F(MonitorTest, NewPasswordEndsTheLoginsOfOthers) {
     EXPECT_EQ(command("N"), "A");
 }
 
+TEST_F(MonitorTest, LoginIsNotThatOfTheWholeNetworkBehindARouter) {
+    device.start();
+    const auto ask = [&](std::string_view text, network::Address from) {
+        const Monitor::Sender sender{.mac = {2, 0, 0, 0, 0, 1}, .address = from};
+        return device.monitor.ProcessCommand("_[0.1.2.3.4.5]" + std::string(text), sender).substr(25);
+    };
+    EXPECT_EQ(ask("L" + std::string(32, '0'), host), "A");
+    EXPECT_EQ(ask("K" + protocol::hexText(protocol::passwordDigest("secret")), host), "A");
+    EXPECT_EQ(ask("N", host), "A");
+    EXPECT_EQ(ask("K", otherHost), "D");
+}
+
 TEST_F(MonitorTest, StrangersDisturbNoLogin) {
     device.start();
     command("K" + protocol::hexText(protocol::passwordDigest("secret")));
