@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr std::string_view identityTag = "|00000001", stateTag = "|00000002";
+constexpr uint32_t identityTag = 1, stateTag = 2;
 constexpr int roomForReplies = 1 << 20; // everybody answers a call at the same moment
 constexpr int mostAtOnce = 256;         // replies between two turns of the message loop
 
@@ -72,12 +72,10 @@ void Search::receive(Way& way) {
     }
 }
 
-// The tag is looked for at the end: an application's name may hold a "|".
 void Search::hear(Way& way, const protocol::Reply& reply, uint32_t sender) {
-    std::string_view text = reply.text;
-    if (!text.ends_with(identityTag) && !text.ends_with(stateTag)) return meet(way, reply.address, sender);
-    Question answered = text.ends_with(identityTag) ? Question::identity : Question::state;
-    text.remove_suffix(identityTag.size());
+    auto [text, tag] = protocol::splitTag(reply.text);
+    if (tag != identityTag && tag != stateTag) return meet(way, reply.address, sender);
+    Question answered = tag == identityTag ? Question::identity : Question::state;
     auto known = way.interviews.find(reply.address);
     if (known == way.interviews.end() || known->second.open != answered) return;
 
@@ -103,9 +101,9 @@ void Search::meet(Way& way, const network::MacAddress& device, uint32_t sender) 
 
 void Search::ask(Way& way, const Interview& interview) {
     if (interview.open == Question::none) return;
-    std::string request = "_" + protocol::addressText(interview.told.mac);
-    send(way, interview.open == Question::identity ? request.append("X").append(identityTag)
-                                                   : request.append("PC").append(stateTag));
+    const std::string address = "_" + protocol::addressText(interview.told.mac);
+    send(way, interview.open == Question::identity ? protocol::tagged(address + "X", identityTag)
+                                                   : protocol::tagged(address + "PC", stateTag));
 }
 
 void Search::report(Interview& interview) {

@@ -12,18 +12,55 @@ static bool isSameHost(uint32_t a, uint32_t b) {
     return a == b || (isLoopback(a) && isLoopback(b));
 }
 
-UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived, Answers answers)
-    : socket_({ip, 0}), to_(to) {
-    watch_.start(socket_.descriptor(), [this, answers, arrived = std::move(arrived)] {
+PortSocket::PortSocket(uint32_t ip, Handler arrived) : socket_({ip, 0}) {
+    watch_.start(socket_.descriptor(), [this, arrived = std::move(arrived)] {
         std::array<uint8_t, protocol::longestMessage> buffer;
         network::Address from;
         const auto size = socket_.receive(buffer, from);
-        if (size && (answers == Answers::fromAll || isSameHost(from.ip, to_.ip)))
-            arrived(textOf(std::span(buffer).first(*size)));
+        if (size) arrived(textOf(std::span(buffer).first(*size)), from.ip);
     });
 }
 
-void UdpPort::send(std::string_view request, const network::MacAddress&) { socket_.send(bytesOf(request), to_); }
+void PortSocket::send(std::string_view request, network::Address to) { socket_.send(bytesOf(request), to); }
+
+UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived, Answers answers)
+    : socket_(ip,
+              [=, arrived = std::move(arrived)](std::string_view datagram, uint32_t sender) {
+                  if (answers == Answers::fromAll || isSameHost(sender, to.ip)) arrived(datagram);
+              }),
+      to_(to) {}
+
+void UdpPort::send(std::string_view request, const network::MacAddress&) { socket_.send(request, to_); }
+
+FindingPort::FindingPort(const UdpWay& way, uint16_t port, std::shared_ptr<Device> device, DatagramHandler arrived)
+    : way_(way), port_(port), device_(std::move(device)),
+      socket_(way.adapter.ip, [this, arrived = std::move(arrived)](std::string_view datagram, uint32_t sender) {
+          hear(datagram, sender);
+          arrived(datagram);
+      }) {}
+
+void FindingPort::send(std::string_view request, const network::MacAddress& device) {
+    constexpr size_t mostWaiting = 8; // more than are on their way at once
+    constexpr int mostSilences = 3;
+    mac_ = device;
+    const bool isRepeated = std::ranges::find(unanswered_, request) != unanswered_.end();
+    if (isRepeated && wasDirect_) ++device_->silences;
+    if (!isRepeated) unanswered_.emplace_back(request);
+    if (unanswered_.size() > mostWaiting) unanswered_.pop_front();
+
+    const bool isKey = request.substr(request.find(']') + 1).starts_with('K');
+    wasDirect_ = device_->ip && (isKey || (!isRepeated && device_->silences < mostSilences));
+    socket_.send(request, {wasDirect_ ? device_->ip : way_.to, port_});
+}
+
+void FindingPort::hear(std::string_view datagram, uint32_t sender) {
+    const auto reply = protocol::parseReply(datagram);
+    if (!reply || reply->address != mac_) return;
+    unanswered_.clear();
+    if (wasDirect_) device_->silences = 0;
+    const bool isInside = !((sender ^ way_.adapter.ip) & way_.adapter.netmask);
+    if (isInside) device_->ip = sender;
+}
 
 std::vector<UdpWay> udpWays() {
     using network::loopbackAddress;
@@ -35,12 +72,16 @@ std::vector<UdpWay> udpWays() {
 }
 
 DeviceTransport udpTransport(uint16_t port) {
-    return {"UDP", [port] {
-                std::vector<DeviceAdapter> adapters;
-                for (const UdpWay& way : udpWays())
-                    adapters.push_back(adapterWith<UdpPort>(way.adapter.ip, network::Address{way.to, port}));
-                return adapters;
-            }};
+    return {.name = "UDP",
+            .adapters =
+                [port] {
+                    std::vector<DeviceAdapter> adapters;
+                    for (const UdpWay& way : udpWays())
+                        adapters.push_back(
+                            adapterWith<FindingPort>(way, port, std::make_shared<FindingPort::Device>()));
+                    return adapters;
+                },
+            .needsAnswer = true};
 }
 
 namespace {

@@ -5,8 +5,21 @@
 #include "common/protocol/messages.h"
 #include "system/message_loop.h"
 
-// Requests go to one address: a device's own, or a broadcast address with the device behind it. Replies come to a
-// socket of this port's own.
+#include <deque>
+
+// A socket of a port's own, for its requests and the replies.
+class PortSocket {
+public:
+    using Handler = std::function<void(std::string_view datagram, uint32_t sender)>; // may destroy the socket
+    PortSocket(uint32_t ip, Handler arrived);                                        // throws a SystemError
+    void send(std::string_view request, network::Address to);
+
+private:
+    network::UdpSocket socket_;
+    loop::SocketWatch watch_;
+};
+
+// Requests go to one address: a device's own, or a broadcast address with the device behind it.
 class UdpPort : public DevicePort {
 public:
     enum class Answers { fromAll, fromReceiver };
@@ -15,9 +28,8 @@ public:
     void send(std::string_view request, const network::MacAddress& device) override;
 
 private:
-    network::UdpSocket socket_;
+    PortSocket socket_;
     network::Address to_;
-    loop::SocketWatch watch_;
 };
 
 // Where everybody behind one adapter is asked.
@@ -26,6 +38,31 @@ struct UdpWay {
     uint32_t to;
 };
 std::vector<UdpWay> udpWays(); // this computer, and the networks of all its adapters
+
+// Everybody in a network hears a broadcast. So the device behind it is written to directly once it has answered from
+// within the network. Only what it leaves unanswered is broadcast again, for it may have another address by now; but
+// never the key that is to protect it.
+class FindingPort : public DevicePort {
+public:
+    // Shared by all ports that look for one device on one way.
+    struct Device {
+        uint32_t ip = 0;  // 0: not heard yet
+        int silences = 0; // in a row, of this address: perhaps another one has it too
+    };
+    FindingPort(const UdpWay& way, uint16_t port, std::shared_ptr<Device> device, DatagramHandler arrived);
+    void send(std::string_view request, const network::MacAddress& device) override;
+
+private:
+    void hear(std::string_view datagram, uint32_t sender);
+
+    UdpWay way_;
+    uint16_t port_;
+    std::shared_ptr<Device> device_;
+    network::MacAddress mac_{};
+    std::deque<std::string> unanswered_; // since the device was heard
+    bool wasDirect_ = false;             // the last request
+    PortSocket socket_;
+};
 
 DeviceTransport udpTransport(uint16_t port = protocol::devicePort); // any of these ways
 DeviceLine serverLine();                                            // to a device server's IP address

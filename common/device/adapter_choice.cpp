@@ -6,31 +6,49 @@
 
 using namespace std::chrono_literals;
 
-void AdapterChoice::SelectAdapter(std::vector<DeviceAdapter> adapters, const network::MacAddress& device,
+void AdapterChoice::SelectAdapter(const DeviceTransport& transport, const network::MacAddress& device,
                                   Completion done) {
     stop();
+    adapters_ = transport.adapters;
+    device_ = device;
     done_ = std::move(done);
-    for (const DeviceAdapter& adapter : adapters) {
-        auto port = adapter([this, adapter, device](std::string_view datagram) {
-            auto reply = protocol::parseReply(datagram);
-            if (reply && reply->address == device) finish(&adapter);
-        });
-        if (port) probes_.push_back({adapter, std::move(port)});
-    }
-    if (probes_.size() > 1) return ask(device);
+    probes_ = openProbes();
+    if (probes_.size() > 1 || (transport.needsAnswer && !probes_.empty())) return ask();
     DeviceAdapter only = probes_.empty() ? DeviceAdapter() : probes_[0].adapter;
     finish(only ? &only : nullptr);
 }
 
-void AdapterChoice::ask(const network::MacAddress& device) {
+AdapterChoice::Probes AdapterChoice::openProbes() {
+    Probes probes;
+    for (const DeviceAdapter& adapter : adapters_()) {
+        auto port = adapter([this, adapter](std::string_view datagram) {
+            auto reply = protocol::parseReply(datagram);
+            if (reply && reply->address == device_) finish(&adapter);
+        });
+        if (port) probes.push_back({adapter, std::move(port)});
+    }
+    return probes;
+}
+
+void AdapterChoice::ask() {
     for (const AdapterProbe& probe : probes_)
-        probe.port->send("_" + protocol::addressText(device) + "X", device);
-    again_.startOnce(1000ms, [this, device] { ask(device); });
+        probe.port->send("_" + protocol::addressText(device_) + "X", device_);
+    again_.startOnce(1000ms, [this] { askAgain(); });
+}
+
+void AdapterChoice::askAgain() {
+    try {
+        Probes probes = openProbes();
+        earlierProbes_ = std::exchange(probes_, std::move(probes));
+    } catch (const errors::SystemError&) { // the system can't tell its adapters now
+    }
+    ask();
 }
 
 void AdapterChoice::stop() {
     again_.stop();
     probes_.clear();
+    earlierProbes_.clear();
     done_ = nullptr;
 }
 

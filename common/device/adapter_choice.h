@@ -10,8 +10,8 @@ class AdapterChoice {
 public:
     using Completion = std::function<void(const DeviceAdapter* chosen)>; // null: none can be used
 
-    // Asks until the device answers. A new choice ends an earlier one.
-    void SelectAdapter(std::vector<DeviceAdapter> adapters, const network::MacAddress& device, Completion done);
+    // Asks until the device answers, also through adapters that come meanwhile. A new choice ends an earlier one.
+    void SelectAdapter(const DeviceTransport& transport, const network::MacAddress& device, Completion done);
     void stop();
 
 private:
@@ -19,11 +19,16 @@ private:
         DeviceAdapter adapter;
         std::unique_ptr<DevicePort> port;
     };
+    using Probes = std::vector<AdapterProbe>;
 
-    void ask(const network::MacAddress& device);
+    Probes openProbes();
+    void ask();
+    void askAgain();
     void finish(const DeviceAdapter* chosen);
 
-    std::vector<AdapterProbe> probes_;
+    std::function<std::vector<DeviceAdapter>()> adapters_;
+    network::MacAddress device_{};
+    Probes probes_, earlierProbes_; // which may still get a late answer
     Completion done_;
     loop::Timer again_;
 };

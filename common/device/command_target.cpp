@@ -38,11 +38,11 @@ uint64_t CKvCmdTargetImpl::send(std::string_view command, Completion done) {
 }
 
 void CKvCmdTargetImpl::handleReply(std::string_view reply) {
-    uint32_t tag = protocol::replyTag(reply);
-    auto command = std::ranges::find_if(pending_, [&](auto& pending) { return pending.request.tag == tag; });
+    auto [text, tag] = protocol::splitTag(reply);
+    auto command = std::ranges::find_if(pending_, [tag](auto& pending) { return pending.request.tag == tag; });
     if (command == pending_.end()) return;
     PendingCommand answered = take(command);
-    std::string response(tag ? reply.substr(0, reply.find('|')) : reply);
+    std::string response(text);
     bool isDone = response.starts_with(protocol::accepted);
     answered.complete(
         {errors::success, isDone ? "Operation completed successfully" : "Device returned error code", response});

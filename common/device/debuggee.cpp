@@ -39,7 +39,7 @@ HRESULT CNorikDebuggeeImpl::BeginDebug() {
         keepAlive_.startRepeating(keepAlivePeriod, [this] { keepAlive(); });
         session_ = Session::idle;
         lastRunCommand_.clear();
-        isMoved_ = false;
+        isMoved_ = isStateDoubtful_ = false;
         return Synchronize();
     });
 }
@@ -70,7 +70,7 @@ HRESULT CNorikDebuggeeImpl::Cancel() {
 void CNorikDebuggeeImpl::dropWork() {
     channel_->withdrawAll();
     chunks_.clear();
-    request_ = {};
+    request_ = check_ = {};
     for (Operations dropped = std::exchange(operations_, {}); const MEMORY_OPERATION& operation : dropped)
         tellOperationEnd(operation, errors::cancelled);
     if (session_ == Session::command) tellCommandEnd(errors::cancelled, cancelled);
@@ -81,13 +81,15 @@ void CNorikDebuggeeImpl::dropWork() {
 
 CKvTransport::Request CNorikDebuggeeImpl::send(std::string_view command) {
     CKvTransport::Request request = channel_->sendTagged(command);
-    tellTrace(traceRequest, text::format("%s|%08x", command, request.tag));
+    tellTrace(traceRequest, protocol::tagged(command, request.tag));
     return request;
 }
 
 HRESULT CNorikDebuggeeImpl::command(std::string_view text) {
     if (session_ != Session::idle) return com::fail(notReady);
     return com::guard([&] {
+        channel_->withdraw(std::exchange(check_, {})); // the reply tells the state too
+        isStateDoubtful_ = false;
         request_ = send(text);
         session_ = Session::command;
         fireNews();
@@ -286,7 +288,7 @@ void CNorikDebuggeeImpl::finish(Operations::iterator operation, LONG error) {
 
 void CNorikDebuggeeImpl::handleReply(std::string_view reply) {
     if (reply.empty()) return;
-    uint32_t tag = protocol::replyTag(reply);
+    const uint32_t tag = protocol::splitTag(reply).tag;
     tell([](_IKvDebuggeeEvents& sink) { sink.OnKeepAlive(); });
     if (tag) tellTrace(traceReply, reply);
     fireNews();
@@ -296,20 +298,43 @@ void CNorikDebuggeeImpl::handleReply(std::string_view reply) {
         handleReport(reply);
     else if (tag == request_.tag)
         handleRequestReply(reply);
+    else if (tag == check_.tag)
+        handleCheck(reply);
     else if (auto chunk = chunks_.find(tag); chunk != chunks_.end())
         handleChunkReply(Chunk(chunk->second), reply);
+    checkState();
     fireNews();
 }
 
-// The machine has stopped, or the device answers the keep-alive.
+// The machine has stopped, or the device answers the keep-alive. Nothing says how old that is: it may have waited
+// somewhere while the machine went on. So the device is asked, at once or behind what goes on now.
 void CNorikDebuggeeImpl::handleReport(std::string_view report) {
     bool isReport = report.starts_with(protocol::machineReport);
     auto state = protocol::parseState(report);
-    if (session_ != Session::idle || !state || !(isReport || report.starts_with(protocol::accepted))) return;
+    if (!state || !(isReport || report.starts_with(protocol::accepted))) return;
+    if (session_ != Session::idle) {
+        isStateDoubtful_ = isStateDoubtful_ || isReport;
+        return;
+    }
     tellTrace(isReport ? traceReport : traceState, report);
-    KAVOR_PCODE_MACHINE_STATE now = toRecord(*state);
-    if (now == state_) return;
-    state_ = now;
+    const KAVOR_PCODE_MACHINE_STATE now = toRecord(*state);
+    const bool stillRuns = now.m_Mode == KPCM_MODE_RUNNING && state_.m_Mode == KPCM_MODE_RUNNING;
+    isStateDoubtful_ = isStateDoubtful_ || (now != state_ && !stillRuns);
+}
+
+void CNorikDebuggeeImpl::checkState() {
+    if (session_ != Session::idle || !isStateDoubtful_ || check_.tag) return;
+    isStateDoubtful_ = false;
+    check_ = send("PC");
+}
+
+void CNorikDebuggeeImpl::handleCheck(std::string_view reply) {
+    channel_->withdraw(std::exchange(check_, {}));
+    auto state = reply.starts_with(protocol::accepted) ? protocol::parseState(reply) : std::nullopt;
+    if (!state || toRecord(*state) == state_) return;
+    isStateDoubtful_ = session_ != Session::idle; // then nobody could read it
+    if (isStateDoubtful_) return;
+    state_ = toRecord(*state);
     tell([](_IKvDebuggeeEvents& sink) { sink.OnPCodeMachineStateChange(); });
 }
 

@@ -81,6 +81,8 @@ private:
 
     void handleReply(std::string_view reply);
     void handleReport(std::string_view report);
+    void checkState();
+    void handleCheck(std::string_view reply);
     void handleRequestReply(std::string_view reply);
     void handleChunkReply(const Chunk& chunk, std::string_view reply);
     bool countChunk(MEMORY_OPERATION& counted);
@@ -100,6 +102,8 @@ private:
     KAVOR_PCODE_MACHINE_STATE state_{};
     bool isMoved_ = false;          // to another instruction, since it was last told to run
     CKvTransport::Request request_; // of a command, a getter or a setter
+    bool isStateDoubtful_ = false;  // a report tells something else, which may be older than what is known
+    CKvTransport::Request check_;   // asks how it really is, beside whatever else goes on
     std::string breakpoints_;       // "0012,0034"
     std::string lastRunCommand_;    // "PR+", which the breakpoints complete, or "PS"
     Operations operations_;

@@ -36,7 +36,7 @@ bool CKvTransportImpl::aimAt(std::string_view place) {
 
 void CKvTransportImpl::open() {
     if (auto line = std::get_if<DeviceLine>(&way_)) return openLine(*line);
-    choice_.SelectAdapter(std::get<DeviceTransport>(way_).adapters(), transport_.device(),
+    choice_.SelectAdapter(std::get<DeviceTransport>(way_), transport_.device(),
                           [this](const DeviceAdapter* adapter) { useAdapter(adapter); });
 }
 

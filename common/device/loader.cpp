@@ -19,12 +19,11 @@ constexpr int64_t progressPeriod = 50'000'000;
 
 std::string bigEndian(uint32_t number) { return {char(number >> 8), char(number)}; }
 
-// "A<SIMULATOR-3.60.94>/build-1/demo|0000002a"
+// "A<SIMULATOR-3.60.94>/build-1/demo"
 struct VersionReply {
     std::string_view version, buildId;
 };
 std::optional<VersionReply> parseVersion(std::string_view reply) {
-    reply = reply.substr(0, reply.find('|'));
     size_t slash = reply.find('/');
     if (!reply.starts_with(protocol::accepted) || slash == reply.npos) return std::nullopt;
     std::string_view rest = reply.substr(slash + 1);
@@ -80,16 +79,17 @@ void CKvLoaderImpl::start() {
 void CKvLoaderImpl::handleReply(std::string_view reply) {
     if (reply.empty()) return;
     if (upload_->stage == Stage::blocks) return handleBlockReply(reply);
-    if (protocol::replyTag(reply) != upload_->request.tag) return;
+    auto [text, tag] = protocol::splitTag(reply);
+    if (tag != upload_->request.tag || text.empty()) return;
     upload_->channel.withdraw(upload_->request);
     switch (upload_->stage) {
-    case Stage::version: return handleVersion(reply);
-    case Stage::start: return handleStart(reply);
+    case Stage::version: return handleVersion(text);
+    case Stage::start: return handleStart(text);
     case Stage::blocks: return;
-    case Stage::applicationEnd: return handleApplicationEnd(reply);
-    case Stage::confirmation: return handleConfirmation(reply);
-    case Stage::firmwareEnd: return handleFirmwareEnd(reply);
-    case Stage::restart: return handleRestart(reply);
+    case Stage::applicationEnd: return handleApplicationEnd(text);
+    case Stage::confirmation: return handleConfirmation(text);
+    case Stage::firmwareEnd: return handleFirmwareEnd(text);
+    case Stage::restart: return handleRestart(text);
     }
 }
 

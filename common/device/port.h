@@ -37,6 +37,7 @@ template <class Port, class... Arguments> DeviceAdapter adapterWith(const Argume
 struct DeviceTransport {
     std::string_view name; // for messages
     std::function<std::vector<DeviceAdapter>()> adapters;
+    bool needsAnswer = false; // the only adapter need not be the one: the device's may come later
 };
 
 // Hears why a port has gone away. It may destroy the port.

@@ -37,7 +37,7 @@ CKvTransport::Request CKvTransport::Channel::sendTracked(std::string_view comman
 CKvTransport::Request CKvTransport::Channel::sendTagged(std::string_view command) {
     uint32_t tag = transport_.nextTag_++;
     if (!transport_.nextTag_) transport_.nextTag_ = 1;
-    return transport_.enqueue(*this, text::format("%s|%08x", command, tag), tag);
+    return transport_.enqueue(*this, protocol::tagged(command, tag), tag);
 }
 
 void CKvTransport::Channel::withdraw(const Request& request) {

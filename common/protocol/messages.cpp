@@ -92,7 +92,16 @@ std::optional<Reply> parseReply(std::string_view datagram) {
     return Reply{*address, std::string(parts->second)};
 }
 
-uint32_t replyTag(std::string_view text) { return hexAfter(text, "|").value_or(0); }
+std::string tagged(std::string_view command, uint32_t tag) { return text::format("%s|%08x", command, tag); }
+
+TaggedText splitTag(std::string_view reply) {
+    constexpr size_t digits = 8;
+    if (reply.size() <= digits || reply[reply.size() - digits - 1] != '|') return {reply};
+    std::string_view number = reply.substr(reply.size() - digits);
+    auto tag = takeNumber(number, 16);
+    if (!tag || !number.empty()) return {reply};
+    return {reply.substr(0, reply.size() - digits - 1), *tag};
+}
 
 MachineMode MachineState::mode() const {
     if (applicationMissing) return MachineMode::fileError;
@@ -150,7 +159,7 @@ std::optional<std::vector<uint8_t>> parseMemory(std::string_view text, uint32_t 
     text.remove_prefix(addressPlace);
     if (takeNumber(text, 16) != address || !text.starts_with(':')) return std::nullopt;
     text.remove_prefix(1);
-    text = text::trim(text.substr(0, text.find('|')));
+    text = text::trim(splitTag(text).text);
     std::vector<uint8_t> bytes;
     while (auto byte = takeNumber(text, 16)) {
         bytes.push_back(uint8_t(*byte));

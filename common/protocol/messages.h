@@ -59,7 +59,16 @@ struct Reply {
 };
 std::string formatReply(const MacAddress& address, std::string_view text, const std::optional<std::string>& tag = {});
 std::optional<Reply> parseReply(std::string_view datagram);
-uint32_t replyTag(std::string_view text); // 0: none
+
+// A host's request ends with "|" and eight hexadecimal digits, and so does its reply. What stands before them may hold
+// a
+// "|" too: an application's name does.
+std::string tagged(std::string_view command, uint32_t tag);
+struct TaggedText {
+    std::string_view text;
+    uint32_t tag = 0; // 0: none
+};
+TaggedText splitTag(std::string_view reply);
 
 enum class MachineMode {
     unknown,

@@ -1,53 +1,29 @@
 // A client's whole work with the simulated device, over a good network and over a bad one.
 
 #include "common/device/device_object.h"
-#include "norik/test/fast_clock.h"
 #include "system/host.h"
+#include "testing/devices/bad_way.h"
 #include "testing/devices/counting_image.h"
 #include "testing/devices/device_client.h"
+#include "testing/devices/fast_clock.h"
 #include "testing/devices/simulated_device.h"
 
 #include <numeric>
-#include <random>
 
 namespace {
 
-// A network that counts the blocks of uploads. A bad one loses, repeats or delays every third datagram in each
-// direction, so that others overtake it.
-struct Network {
-    bool isBad;
-    int blocks = 0;
-
-    // --gtest_shuffle --gtest_repeat=20 tries other mishaps.
-    std::mt19937 random{unsigned(testing::UnitTest::GetInstance()->random_seed())};
-};
-
-class NetworkPort : public DevicePort {
+// Counts the blocks of uploads.
+class CountingWay : public BadWay {
 public:
-    NetworkPort(Network* network, const DeviceAdapter& adapter, DatagramHandler arrived)
-        : network_(*network), port_(adapter([this, arrived](std::string_view datagram) { pass(datagram, arrived); })) {}
+    CountingWay(int* blocks, BadNetwork* network, const DeviceAdapter& adapter, DatagramHandler arrived)
+        : BadWay(network, adapter, std::move(arrived)), blocks_(*blocks) {}
     void send(std::string_view request, const network::MacAddress& device) override {
-        if (request.find("]D") != request.npos) ++network_.blocks;
-        pass(request, [this, device](std::string_view datagram) { port_->send(datagram, device); });
+        if (request.find("]D") != request.npos) ++blocks_;
+        BadWay::send(request, device);
     }
 
 private:
-    void pass(std::string_view datagram, const DatagramHandler& deliver) {
-        switch (network_.isBad ? network_.random() % 9 : 8) {
-        case 0: return;
-        case 1: later(datagram, deliver); break;
-        case 2: return later(datagram, deliver);
-        }
-        deliver(datagram);
-    }
-    void later(std::string_view datagram, const DatagramHandler& deliver) {
-        loop::Milliseconds delay(network_.random() % 20);
-        delayed_.emplace_back().startOnce(delay, [=, text = std::string(datagram)] { deliver(text); });
-    }
-
-    Network& network_;
-    std::unique_ptr<DevicePort> port_;
-    std::list<loop::Timer> delayed_;
+    int& blocks_;
 };
 
 class DebuggingTheSimulator : public testing::TestWithParam<bool> {};
@@ -56,11 +32,12 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     FastClock clock;
     HostOverride fast(clock);
     SimulatedDevice simulator;
-    Network network{.isBad = GetParam()};
+    BadNetwork network{.every = GetParam() ? 9u : 0};
+    int blocks = 0;
     network::UdpSocket silence({network::loopbackAddress, 0}); // behind another adapter
     DeviceAdapter wrongWay = adapterWith<UdpPort>(network::loopbackAddress, silence.local());
-    std::vector<DeviceAdapter> ways{adapterWith<NetworkPort>(&network, wrongWay),
-                                    adapterWith<NetworkPort>(&network, simulator.adapter())};
+    std::vector<DeviceAdapter> ways{adapterWith<CountingWay>(&blocks, &network, wrongWay),
+                                    adapterWith<CountingWay>(&blocks, &network, simulator.adapter())};
     auto client = com::make<Client>(com::make<CNorikDevice>(DeviceTransport{"UDP", [&] { return ways; }}));
     IKvDebuggee* debuggee = client->debuggee.get();
 
@@ -75,10 +52,10 @@ TEST_P(DebuggingTheSimulator, DoesEverythingOnce) {
     int sentBlocks[2] = {};
     for (int build : {0, 1}) {
         EXPECT_EQ(client->connect(password), "Login successful");
-        network.blocks = 0;
+        blocks = 0;
         EXPECT_EQ(client->load(counting(build ? "build-2" : "build-1").build()),
                   "Application file successfully loaded into the target.");
-        sentBlocks[build] = network.blocks;
+        sentBlocks[build] = blocks;
     }
     EXPECT_LT(sentBlocks[1], sentBlocks[0]); // only what has changed
     EXPECT_EQ(client->connect(password), "Login successful");

@@ -1,9 +1,12 @@
 #include "common/protocol/messages.h"
 #include "interfaces/norik.h"
+#include "norik/test/listener.h"
+#include "norik/udp_port.h"
 #include "system/bytes.h"
 #include "system/events.h"
 #include "system/message_loop.h"
 #include "system/network.h"
+#include "testing/devices/scripted_devices.h"
 #include "testing/network/cable.h"
 
 #include <gtest/gtest.h>
@@ -52,5 +55,52 @@ void findDevice() {
 }
 
 TEST(UdpDevice, AsksEverywhereButTalksOnOneWay) { withCable(findDevice); }
+
+// What everybody in the network has heard by now, at the other end of the cable: the commands that were broadcast.
+std::vector<std::string> takeBroadcasts(RawTransport& wire) {
+    network::UdpSocket({0x0A000002, 0}).send(bytesOf("_end"), {0x0A0000FF, protocol::devicePort});
+    std::vector<std::string> commands;
+    for (std::vector<uint8_t> frame; commands.empty() || commands.back() != "end";) {
+        frame = nextFrame(wire);
+        if (frame.empty()) return {"nothing"};
+        constexpr size_t headers = 14 + 20 + 8; // of Ethernet, IP and UDP
+        if (frame.size() > headers && frame[headers] == '_')
+            commands.push_back(protocol::parseRequest(textOf(frame).substr(headers))->command);
+    }
+    commands.pop_back();
+    return commands;
+}
+
+TEST(UdpDevice, IsWrittenToDirectlyOnceItHasAnswered) {
+    withCable([] {
+        const network::MacAddress mac{0, 1, 2, 3, 4, 5};
+        ScriptedDevices devices(protocol::devicePort, {{.mac = mac, .ip = "10.0.0.2"}});
+        TestHost log;
+        RawTransport wire(log, "right");
+        ASSERT_TRUE(wire.open());
+        const std::vector<UdpWay> ways = udpWays();
+        const auto way = std::ranges::find(ways, "left", [](const UdpWay& each) { return each.adapter.name; });
+        ASSERT_NE(way, ways.end());
+
+        int answers = 0;
+        const auto known = std::make_shared<FindingPort::Device>();
+        const auto arrived = [&](std::string_view) { ++answers; };
+        const auto ask = [&](FindingPort& port, std::string_view command) {
+            const int before = answers;
+            port.send("_[0.1.2.3.4.5]" + std::string(command), mac);
+            return runUntil([&] { return answers > before; }, 500ms);
+        };
+        FindingPort probe(*way, protocol::devicePort, known, arrived), port(*way, protocol::devicePort, known, arrived);
+        EXPECT_TRUE(ask(probe, "X"));
+        EXPECT_TRUE(ask(port, "K5ebe2294ecd0e0f08eab7690d2a6ee69|00000001"));
+        EXPECT_TRUE(ask(port, "B|00000002"));
+        EXPECT_THAT(takeBroadcasts(wire), ElementsAre("X"));
+
+        devices.change(0, [](ScriptedDevice& device) { device.isOn = false; });
+        for (const char* command : {"K|00000003", "K|00000003", "B|00000004", "B|00000004"})
+            EXPECT_FALSE(ask(port, command));
+        EXPECT_THAT(takeBroadcasts(wire), ElementsAre("B"));
+    });
+}
 
 }

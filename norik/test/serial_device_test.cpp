@@ -1,8 +1,8 @@
-#include "norik/test/fast_clock.h"
 #include "norik/test/listener.h"
 #include "simulator/host/udp_transport.h"
 #include "system/host.h"
 #include "testing/devices/counting_image.h"
+#include "testing/devices/fast_clock.h"
 #include "testing/devices/restarting_device.h"
 #include "testing/devices/serial_line.h"
 

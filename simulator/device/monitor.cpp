@@ -15,9 +15,12 @@ using namespace protocol;
 
 namespace {
 
-constexpr size_t keptAnswers = 16;
-constexpr uint16_t answerTime = 10, loginTime = 240, challengeTime = 120; // half-seconds
-constexpr uint8_t darkTime = 100;                                         // ticks
+constexpr size_t keptAnswers = 256, mostChallenges = 16;
+constexpr uint16_t answerTime = 10, debuggerTime = 10, loginTime = 240, challengeTime = 120; // half-seconds
+constexpr uint8_t darkTime = 100;                                                            // ticks
+
+// stor.read, stor.write and sys.reboot are no properties, and would lead around the password.
+constexpr uint32_t forApplicationsOnly[] = {58, 59, 70};
 
 // The whole text as one number; none when it holds anything else, or is too large.
 std::optional<uint32_t> parseNumber(std::string_view text, int base) {
@@ -77,7 +80,8 @@ void Monitor::start() { passwordSet_ = !storedPassword(device_.storage).empty();
 
 void Monitor::halfSecond() {
     if (loginTime_ && !--loginTime_) loggedIn_.reset();
-    if (challengeTime_ && !--challengeTime_) challenge_.clear();
+    if (controllerTime_) --controllerTime_;
+    std::erase_if(challenges_, [](Challenge& challenge) { return !--challenge.timeLeft; });
 }
 
 MachineState Monitor::machineState() const {
@@ -96,7 +100,7 @@ std::string Monitor::ProcessCommand(std::string_view datagram, const Sender& sen
     auto request = parseRequest(datagram);
     if (!request) return datagram.empty() || addressedBefore_ ? formatReply(device_.macAddress, malformed) : "";
     bool addressed = addressedBefore_ = request->address == device_.macAddress;
-    if (addressed) controller_ = sender;
+    if (addressed) noteDebugger(request->command, sender);
     if (!addressed && !request->command.starts_with('?')) return "";
 
     // What is not answered in time is sent again: it gets its answer again, and nothing else happens.
@@ -105,6 +109,16 @@ std::string Monitor::ProcessCommand(std::string_view datagram, const Sender& sen
     Answer reply = isFresh ? answer(command, sender) : answerOnce(std::string(datagram), request->command, sender);
     return formatReply(device_.macAddress, reply.isState ? formatState(accepted, machineState()) : reply.text,
                        request->tag);
+}
+
+// Many ask how the machine is, but only who gives it orders waits for its stop. A debugger asks every two seconds; when
+// it has gone, the next one to ask takes its place.
+void Monitor::noteDebugger(std::string_view command, const Sender& sender) {
+    constexpr std::string_view orders[] = {"CB", "PB", "PO", "PR", "PS"};
+    const bool isOrder = std::ranges::find(orders, command.substr(0, 2)) != std::end(orders);
+    if (!isOrder && controllerTime_ && controller_ != sender) return;
+    controller_ = sender;
+    controllerTime_ = debuggerTime;
 }
 
 const Monitor::Answer& Monitor::answerOnce(const std::string& datagram, const std::string& command,
@@ -203,7 +217,7 @@ Monitor::Answer Monitor::runCommand(std::string_view arguments, bool step) {
 
 Monitor::Answer Monitor::property(std::string_view number, bool get) {
     auto syscall = parseNumber(number, 10);
-    if (!syscall) return {malformed};
+    if (!syscall || std::ranges::count(forApplicationsOnly, *syscall)) return {malformed};
     Machine& machine = device_.machine;
     if (!machine.runRequested()) {
         machine.accessProperty(*syscall, get ? Machine::PropertyAccess::get : Machine::PropertyAccess::set);
@@ -230,13 +244,17 @@ Monitor::Answer Monitor::administrativeCommand(std::string_view command, const S
     bool isHost = loggedIn_ && loggedIn_->isSameHost(sender);
     if (needsLogin && command[0] == 'L' && loggedIn_ && !isHost) return {letter(busy)};
     if (needsLogin && command[0] != 'L' && !isHost) return {letter(denied)};
-    loginTime_ = loginTime;
+    if (isHost) loginTime_ = loginTime;
+    const bool isUpload = std::string_view("DMT").find(command[0]) != std::string_view::npos;
+    if (isUpload && uploader_ && uploader_ != sender) return {letter(busy)};
 
     Machine& machine = device_.machine;
     Machine::Held held = machine.hold();
     device_.WaitForMachine([&] { return machine.isStill(); });
     Answer reply = administer(command, sender, held.debugMode);
-    if (!held.debugMode && !restartWanted_ && device_.canRunApplication()) machine.release(held);
+    // Without an application the machine stands still, but whoever may not debug a release build still may not.
+    held.running = held.running && device_.canRunApplication();
+    if (!held.debugMode && !restartWanted_) machine.release(held);
     return reply;
 }
 
@@ -246,16 +264,17 @@ Monitor::Answer Monitor::administer(std::string_view command, const Sender& send
     case 'D': return writeBlock(arguments);
     case 'E': restartWanted_ = true; return {{}, true};
     case 'H': return setMacAddress(arguments);
-    case 'K': return setPassword(arguments);
+    case 'K': return setPassword(arguments, sender);
     case 'L': return login(arguments, sender);
     case 'M': return skipBlocks(arguments);
     case 'Q':
+        uploader_ = sender;
         nextBlock_ = 0;
         firmwareUpload_ = arguments == "F";
         return {done};
     case 'S': return debugMode ? setState(arguments) : Answer{letter(notDebugging)};
     case 'T': return finishUpload();
-    case 'Y': return challenge();
+    case 'Y': return challenge(sender);
     default: return {done}; // N
     }
 }
@@ -290,25 +309,29 @@ Monitor::Answer Monitor::setState(std::string_view command) {
 
 // Login and identity.
 
-Monitor::Answer Monitor::challenge() {
+Monitor::Answer Monitor::challenge(const Sender& sender) {
     std::array<uint8_t, 8> bytes;
     Host::current().randomBytes(bytes);
-    challenge_.clear();
+    std::erase_if(challenges_, [&](const Challenge& old) { return old.sender == sender; });
+    if (challenges_.size() == mostChallenges) challenges_.pop_front();
+    std::string text;
     for (uint8_t byte : bytes)
-        challenge_ += text::format("%02X", byte);
-    challengeTime_ = challengeTime;
-    return {done + challenge_};
+        text += text::format("%02X", byte);
+    challenges_.push_back({sender, text, challengeTime});
+    return {done + text};
 }
 
 Monitor::Answer Monitor::login(std::string_view digest, const Sender& sender) {
     if (digest.size() != 32 || !parseHexBytes(digest)) return {malformed};
     if (passwordSet_) {
-        std::string used = std::exchange(challenge_, {});
-        std::string expected = loginText(bytesOf(storedPassword(device_.storage)), used);
-        if (used.empty() || CRYPTO_memcmp(text::lower(digest).data(), expected.data(), expected.size()))
-            return {letter(denied)};
+        const auto own = std::ranges::find(challenges_, sender, &Challenge::sender);
+        if (own == challenges_.end()) return {letter(denied)};
+        std::string expected = loginText(bytesOf(storedPassword(device_.storage)), own->text);
+        challenges_.erase(own);
+        if (CRYPTO_memcmp(text::lower(digest).data(), expected.data(), expected.size())) return {letter(denied)};
     }
     loggedIn_ = sender;
+    loginTime_ = loginTime;
     return {done};
 }
 
@@ -318,23 +341,25 @@ Monitor::Answer Monitor::setMacAddress(std::string_view text) {
     return {storeMacAddress(device_.storage, *mac) ? done : letter(failed)};
 }
 
-Monitor::Answer Monitor::setPassword(std::string_view digits) {
+// Whoever logged in with the old one, or while there was none, has to do it again.
+Monitor::Answer Monitor::setPassword(std::string_view digits, const Sender& sender) {
     auto password = parseHexBytes(digits);
     if (!password || password->size() > longestPassword) return {malformed};
     if (!storePassword(device_.storage, *password)) return {letter(failed)};
     passwordSet_ = !password->empty();
+    if (loggedIn_ && !loggedIn_->isSameHost(sender)) loggedIn_.reset();
     return {done};
 }
 
 // Uploads: "Q", then for each 128 bytes "D", or "M" for blocks that the device keeps, then "T". Block commands begin
-// with the block's number, and their replies end with it.
+// with the block's number, and their replies end with it. What comes late, from before a restart, has no effect.
 
 Monitor::Answer Monitor::writeBlock(std::string_view data) {
     if (data.size() != 2 + blockSize) return {malformed};
     std::string_view index = data.substr(0, 2);
     uint16_t block = bigEndian(index);
     auto reply = [&](Status status) { return Answer{letter(status) + std::string(index)}; };
-    if (block > nextBlock_) return reply(sequenceError);
+    if (!uploader_ || block > nextBlock_) return reply(sequenceError);
     if (block < nextBlock_) return reply(accepted);
     if (firmwareUpload_) return reply(failed);
     if (block >= Storage::applicationSize / blockSize) return reply(noRoom);
@@ -352,14 +377,14 @@ Monitor::Answer Monitor::skipBlocks(std::string_view data) {
     if (data.size() != 4) return {malformed};
     std::string_view index = data.substr(0, 2);
     uint16_t block = bigEndian(index);
-    if (block == nextBlock_)
-        nextBlock_ += bigEndian(data.substr(2));
-    else if (block > nextBlock_)
-        return {letter(sequenceError) + std::string(index)};
+    if (!uploader_ || block > nextBlock_) return {letter(sequenceError) + std::string(index)};
+    if (block == nextBlock_) nextBlock_ += bigEndian(data.substr(2));
     return {done + std::string(index)};
 }
 
 Monitor::Answer Monitor::finishUpload() {
+    // The first reply was lost in the restart. What has begun since is not to end with another one.
+    if (!uploader_ && device_.canRunApplication()) return {done};
     ImageState state = device_.image.load();
     if (state == ImageState::invalid) return {letter(failed)};
     device_.applicationMissing = false;

@@ -16,13 +16,12 @@ class Monitor {
 public:
     explicit Monitor(Device& device) : device_(device) {}
 
-    // Who asks. Frames tell the MAC address, datagrams of the computer's own socket don't.
+    // Who asks. Frames tell the MAC address, which all hosts behind a router share; datagrams of the computer's own
+    // socket don't.
     struct Sender {
         network::MacAddress mac{};
         network::Address address;
-        bool isSameHost(const Sender& other) const {
-            return mac == network::MacAddress{} ? address.ip == other.address.ip : mac == other.mac;
-        }
+        bool isSameHost(const Sender& other) const { return mac == other.mac && address.ip == other.address.ip; }
         bool operator==(const Sender&) const = default;
     };
 
@@ -35,7 +34,7 @@ public:
     // The device restarts as soon as the reply has been sent.
     bool restartWanted() const { return restartWanted_; }
 
-    // The machine's state for the host that controls it, after a stop; empty while there is no such host.
+    // The machine's state for the debugger that let it run, after a stop; empty while there is no such host.
     std::string machineReport() const;
     const std::optional<Sender>& controller() const { return controller_; }
 
@@ -51,6 +50,14 @@ private:
         uint32_t time;
     };
 
+    // What a host can answer "Y" with. Several may log in at once.
+    struct Challenge {
+        Sender sender;
+        std::string text;
+        uint16_t timeLeft; // half-seconds
+    };
+
+    void noteDebugger(std::string_view command, const Sender& sender);
     const Answer& answerOnce(const std::string& datagram, const std::string& command, const Sender& sender);
     Answer answer(std::string_view command, const Sender& sender);
     Answer debugCommand(std::string_view command);
@@ -62,9 +69,9 @@ private:
     Answer setState(std::string_view command);
     Answer version() const;
     Answer login(std::string_view digest, const Sender& sender);
-    Answer challenge();
+    Answer challenge(const Sender& sender);
     Answer setMacAddress(std::string_view text);
-    Answer setPassword(std::string_view digits);
+    Answer setPassword(std::string_view digits, const Sender& sender);
     Answer writeBlock(std::string_view data);
     Answer skipBlocks(std::string_view data);
     Answer finishUpload();
@@ -73,15 +80,16 @@ private:
     Device& device_;
     std::deque<Answered> answered_;
     bool addressedBefore_ = false;
-    std::optional<Sender> controller_;
+    std::optional<Sender> controller_; // the debugger that has given the last order
+    uint16_t controllerTime_ = 0;      // half-seconds in which it has to be heard again
     bool restartWanted_ = false;
 
     bool passwordSet_ = false;
     std::optional<Sender> loggedIn_;
     uint16_t loginTime_ = 0; // half-seconds left
-    std::string challenge_;  // empty: none
-    uint16_t challengeTime_ = 0;
+    std::deque<Challenge> challenges_;
 
+    std::optional<Sender> uploader_; // whoever has sent the last "Q" since the start
     uint32_t nextBlock_ = 0;
     bool firmwareUpload_ = false;
 };

@@ -3,6 +3,7 @@
 #include "simulator/device/storage.h"
 #include "simulator/host/raw_transport.h"
 #include "simulator/host/udp_transport.h"
+#include "system/bytes.h"
 #include "system/errors.h"
 #include "system/files.h"
 #include "system/host.h"
@@ -13,13 +14,29 @@
 
 Computer::Computer()
     : folder_(files::knownFolder(files::KnownFolder::documents) + "KvOS Simulator/",
-              [this](std::string_view message) { LogMessage(message); }) {}
+              [this](std::string_view message) { logFailure(message); }) {}
 
-// The log. Lines are appended, so that it tells of earlier sessions too.
+// The log. Lines are appended, so that it tells of earlier sessions too; of a very long one only the end stays.
 
 void Computer::openLog() {
+    constexpr uint64_t longest = 1 << 20;
     files::makeFolders(path::folderOf(logFile()));
     files::append(logFile(), "");
+    const uint64_t size = files::size(logFile());
+    if (size <= longest) return;
+    std::vector<uint8_t> end(longest / 2);
+    end.resize(files::Input(logFile()).read(size - end.size(), end));
+    const std::string_view lines = textOf(end);
+    files::replace(logFile(), lines.substr(lines.find('\n') + 1));
+}
+
+// Once: an application that tries again and again would fill the disk.
+void Computer::logFailure(std::string_view message) {
+    {
+        std::lock_guard lock(logMutex_);
+        if (!failures_.emplace(message).second) return;
+    }
+    LogMessage(message);
 }
 
 void Computer::LogMessage(std::string_view message) {
@@ -47,6 +64,7 @@ void Computer::prepareEeprom() {
     std::vector<uint8_t> erased(Storage::eepromSize, 0xFF);
     std::ranges::copy(simulator::deviceAddress(), erased.begin() + 1);
     folder_.prepare("eeprom", erased);
+    folder_.protect("eeprom"); // it holds the key to log in with
 }
 
 void Computer::prepareFlashDisk() {
@@ -117,7 +135,6 @@ std::string Computer::serialNumber() {
 void Computer::sound(bool on) {
     std::lock_guard lock(soundMutex_);
     if (std::exchange(sounding_, on) == on) return;
-    LogMessage(on ? "Sound ON" : "Sound OFF");
     if (on)
         beeper_.start();
     else

@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <set>
 
 class Computer : public DeviceHost {
 public:
@@ -47,13 +48,16 @@ public:
     void restart(RestartCause cause) override;
 
 private:
+    void logFailure(std::string_view message);
+
     StorageFolder folder_;
     std::mutex logMutex_;
+    std::set<std::string, std::less<>> failures_; // that were logged
     std::unique_ptr<Transport> transport_;
     std::string networkObstacle_;
     bool isOutOfReach_ = false;
     std::mutex soundMutex_;
-    Beeper beeper_{[this] { LogMessage("Sound thread stopped"); }};
+    Beeper beeper_{[this] { logFailure("Sound thread stopped"); }};
     bool sounding_ = false;
     std::atomic<bool> restarting_ = false;
     std::vector<std::string> resetAtEnd_;

@@ -24,9 +24,9 @@ std::vector<RawTransport::Adapter> RawTransport::adapters(std::string& error) {
     return adapters;
 }
 
-// The same failure, tried again every half second, is logged once.
+// The same failure, tried again every half second or by whoever sends to the device, is logged once.
 bool RawTransport::fail(const std::string& message) {
-    if (lastFailure_ != message) log_.LogMessage(message);
+    if (failures_.insert(message).second) log_.LogMessage(message);
     lastFailure_ = message;
     return false;
 }
@@ -77,6 +77,7 @@ bool RawTransport::openAdapter(const Adapter& adapter) {
     pcap_setdirection(capture_.get(), PCAP_D_IN);
     adapter_ = adapter.name;
     lastFailure_.clear();
+    failures_.clear();
     wasOpen_ = true;
     log_.log("Using WinPcap device '%s'", adapter.description);
     return true;
@@ -95,7 +96,7 @@ bool RawTransport::isUp() {
 
 network::MacAddress RawTransport::macAddress() {
     if (auto own = ownAdapter()) return own->mac;
-    log_.LogMessage("Failed to get address from WinPcap device");
+    fail("Failed to get address from WinPcap device");
     return {};
 }
 
@@ -112,8 +113,7 @@ std::optional<size_t> RawTransport::receive(std::span<uint8_t> buffer, network::
 
 bool RawTransport::send(std::span<const uint8_t> frame, network::Address) {
     if (capture_ && pcap_inject(capture_.get(), frame.data(), frame.size()) == int(frame.size())) return true;
-    log_.LogMessage("Failed to send WinPcap packet");
-    return false;
+    return fail("Failed to send WinPcap packet");
 }
 
 void RawTransport::wait(int milliseconds) {

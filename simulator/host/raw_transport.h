@@ -4,6 +4,7 @@
 #include "simulator/host/wakeup.h"
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -46,6 +47,7 @@ private:
     std::string adapter_;
     std::unique_ptr<pcap, Close> capture_;
     std::string lastFailure_;
+    std::set<std::string> failures_; // that were logged since the adapter was opened
     bool hasObstacle_ = false, wasOpen_ = false;
     Wakeup wakeup_;
 };

@@ -7,13 +7,14 @@
 
 #include <fcntl.h>
 #include <filesystem>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
 
 class OpenFile {
 public:
-    OpenFile(const std::string& path, int flags) : descriptor_(open(path.c_str(), flags | O_CLOEXEC, 0666)) {}
+    OpenFile(const std::string& path, int flags) : descriptor_(open(path.c_str(), flags | O_CLOEXEC, 0600)) {}
     ~OpenFile() {
         if (isOpen()) close(descriptor_);
     }
@@ -46,6 +47,12 @@ void StorageFolder::prepare(std::string_view name, std::span<const uint8_t> eras
     if (!files::exists(path)) return files::replace(path, erased);
     uint64_t size = files::size(path);
     if (size < erased.size()) write(name, uint32_t(size), erased.subspan(size));
+}
+
+void StorageFolder::protect(std::string_view name) const {
+    const std::string path = backingFile(name);
+    if (chmod(path.c_str(), 0600) != 0)
+        log_(text::format("Other users may read the file \"%s\" (error=%d)", path, errors::last()));
 }
 
 size_t StorageFolder::read(std::string_view name, uint32_t offset, std::span<uint8_t> bytes) const {

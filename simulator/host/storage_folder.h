@@ -17,6 +17,7 @@ public:
 
     // Creates a file whole or not at all. One that lost its end gets it back, erased.
     void prepare(std::string_view name, std::span<const uint8_t> erased) const; // throws a SystemError
+    void protect(std::string_view name) const;                                  // from other users of this computer
     size_t read(std::string_view name, uint32_t offset, std::span<uint8_t> bytes) const;
     size_t write(std::string_view name, uint32_t offset, std::span<const uint8_t> bytes) const;
 

@@ -3,8 +3,10 @@
 #include "common/protocol/messages.h"
 #include "simulator/device/host.h"
 #include "simulator/host/wakeup.h"
+#include "system/errors.h"
 
 #include <optional>
+#include <set>
 
 // Commands for the device come to the computer's own UDP port 65535. Good for uploads and debugging; the application
 // gets no network of its own.
@@ -25,9 +27,12 @@ public:
     void wake() override { wakeup_.wake(); }
 
 private:
+    enum Action { binding, receiving, sending };
+    bool isNewFailure(Action action, LONG reason) { return failures_.insert({action, reason}).second; }
+
     DeviceHost& log_;
     uint16_t port_;
     std::optional<network::UdpSocket> socket_;
-    bool failureLogged_ = false;
+    std::set<std::pair<Action, LONG>> failures_; // that were logged: strangers can repeat them at will
     Wakeup wakeup_;
 };

@@ -100,6 +100,19 @@ void Buzzer::tick() {
     bool on = tickPattern();
     if (on != sounding_) device_.host.sound(on);
     sounding_ = on;
+    logSound();
+}
+
+// A pattern as a whole: it may repeat for days.
+void Buzzer::logSound() {
+    if (sounding_ == isLogged_ || (isLogged_ && isPlaying())) return;
+    isLogged_ = sounding_;
+    device_.host.LogMessage(isLogged_ ? "Sound ON" : "Sound OFF");
+}
+
+bool Buzzer::isPlaying() {
+    std::lock_guard lock(device_.mutex);
+    return pattern_.playing();
 }
 
 bool Buzzer::tickPattern() {

@@ -72,8 +72,10 @@ public:
 
 private:
     bool tickPattern();
+    bool isPlaying();
+    void logSound();
 
     Device& device_;
     Pattern pattern_;
-    bool sounding_ = false;
+    bool sounding_ = false, isLogged_ = false;
 };

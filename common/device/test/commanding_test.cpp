@@ -18,10 +18,10 @@ TEST_F(Commanding, RepliesFindTheirCommands) {
     answer("C|00000002");
     answer("A|00000007");
     answer("A");
-    answer("A1/2|00000001");
-    answer("A1/2|00000001");
+    answer("A1/a|b|00000001");
+    answer("A1/a|b|00000001");
     EXPECT_THAT(takeEvents(), ElementsAre("OnCommandComplete 0 Device returned error code C",
-                                          "OnCommandComplete 0 Operation completed successfully A1/2"));
+                                          "OnCommandComplete 0 Operation completed successfully A1/a|b"));
 }
 
 TEST_F(Commanding, WithoutTagsOneRunsAtATime) {

@@ -32,7 +32,7 @@ TEST_F(Connecting, TellsWhatIsWrongWithTheAdapters) {
 
 TEST_F(Connecting, TakesTheAdapterThroughWhichTheDeviceAnswers) {
     adapters = 3;
-    brokenPorts = {0};
+    brokenPorts = {0, 3};
     connect();
     EXPECT_THAT(takeSent(), ElementsAre("X", "X"));
     receive("[000.001.002.003.004.006]A<OTHER-1.2.3>/", 1);
@@ -48,6 +48,19 @@ TEST_F(Connecting, TakesTheAdapterThroughWhichTheDeviceAnswers) {
     takeEvents();
     receive("[000.001.002.003.004.005]A|00000001", 1); // closed
     EXPECT_THAT(takeEvents(), IsEmpty());
+}
+
+// As with a computer that isn't in its network yet.
+TEST_F(Connecting, FindsTheDeviceBehindAnAdapterThatComesLater) {
+    needsAnswer = true;
+    create();
+    connect();
+    EXPECT_FALSE(isConnected());
+    adapters = 2;
+    waitUntil([&] { return openedPorts() > 2; }, std::chrono::milliseconds(1500));
+    EXPECT_THAT(takeSent(), ElementsAre("X", "X", "X"));
+    receive("[000.001.002.003.004.005]A<SIMULATOR-3.60.94>/", 2);
+    EXPECT_TRUE(isConnected());
 }
 
 TEST_F(Connecting, DisconnectEndsAChoiceAndALogin) {
@@ -96,7 +109,7 @@ TEST_F(Connecting, ProvesThePasswordAndReadsTheOutcome) {
             auto nextTag = [&] {
                 std::vector<std::string> sent = takeSent();
                 std::string last = sent.empty() ? "" : sent.back();
-                tag = protocol::replyTag(last);
+                tag = protocol::splitTag(last).tag;
                 return last.substr(0, last.find('|'));
             };
             connect(u"p@ss@0.1.2.3.4.5");

@@ -166,21 +166,53 @@ TEST_F(Debugging, CommandsCarryTheBreakpoints) {
     EXPECT_EQ(debuggee->SetCodeBreakpoints(breakpoints, 1), S_OK);
 }
 
-TEST_F(Debugging, ReportsChangeTheStateOnlyBetweenCommands) {
+// Nobody knows how old a report is, so it only makes the object ask.
+TEST_F(Debugging, TheStateIsWhatTheDeviceAnswersBehindAReport) {
+    const std::string report = "J" + std::string(stopped.substr(1));
     debuggee->Run();
-    std::string report = "J" + std::string(stopped.substr(1));
-    answer(report);
     answerTo(2, "R");
     answerTo(2, "A**B/00");
     EXPECT_THAT(takeResults(), ElementsAre("OnError 8007000d Invalid PCM state response"));
     answerState(2, running);
     EXPECT_THAT(takeResults(), ElementsAre(commandDone));
+    answer(running); // to the keep-alive
+    EXPECT_THAT(takeSent(), ElementsAre("PR+|00000002"));
+    takeEvents();
+
+    answer(report); // late: the machine has gone on since
     answer(report);
+    EXPECT_THAT(takeSent(), ElementsAre("PC|00000003"));
+    answerState(3, running);
+    EXPECT_THAT(takeResults(), IsEmpty());
+    EXPECT_THAT(takeSent(), ElementsAre("PC|00000004")); // the second one may have come behind the answer
+    answerState(4);
+    EXPECT_THAT(takeResults(), ElementsAre("OnPCodeMachineStateChange"));
     answer(report);
     answer(stopped);
-    EXPECT_THAT(takeEvents(), ElementsAre("OnKeepAlive", "OnTrace 7 " + report, "OnPCodeMachineStateChange",
-                                          "OnKeepAlive", "OnTrace 7 " + report, //
-                                          "OnKeepAlive", "OnTrace 6 " + std::string(stopped)));
+    EXPECT_THAT(takeSent(), IsEmpty());
+}
+
+TEST_F(Debugging, ReportsWaitForWhatGoesOn) {
+    const std::string report = "J" + std::string(stopped.substr(1));
+    debuggee->Run();
+    answer(report); // it has overtaken the reply
+    answerState(2, running);
+    EXPECT_THAT(takeResults(), ElementsAre(commandDone));
+    EXPECT_THAT(takeSent(), ElementsAre("PR+|00000002", "PC|00000003"));
+    debuggee->ReadMemory(0x10, 1, 1);
+    answerState(3); // while nobody may read the state
+    answerMemory(4, 0x10, "0A");
+    EXPECT_THAT(takeSent(), ElementsAre("GM0010,01|00000004", "PC|00000005"));
+    answerState(5);
+    EXPECT_THAT(takeResults(), ElementsAre("OnReadMemoryComplete 0 10 [0a] 1", "OnPCodeMachineStateChange"));
+
+    answer(running);
+    debuggee->StepInstruction(); // whose reply tells the state too
+    answerState(6, running);
+    answerState(7);
+    EXPECT_THAT(takeResults(), ElementsAre(commandDone));
+    debuggee->Run();
+    EXPECT_THAT(takeSent(), ElementsAre("PC|00000006", "PS|00000007", "PR+|00000008"));
 }
 
 TEST_F(Debugging, TheStopCodeBelongsToWhereTheMachineHasStopped) {

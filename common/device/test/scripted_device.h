@@ -69,6 +69,7 @@ protected:
     // The device's side.
 
     size_t adapters = 1;
+    bool needsAnswer = false; // even of the only one
     std::set<size_t> brokenPorts; // in the order in which they are opened, from 0
 
     // What the device has been sent since it was asked last.
@@ -104,13 +105,14 @@ private:
         size_t number;
     };
     DeviceTransport transport() {
-        return {"Test", [this] {
-                    return std::vector<DeviceAdapter>(adapters, [this](DatagramHandler arrived) {
-                        ports_.push_back(std::move(arrived));
-                        bool isBroken = brokenPorts.contains(ports_.size() - 1);
-                        return isBroken ? nullptr : std::make_unique<Port>(*this, ports_.size() - 1);
-                    });
-                }};
+        const auto list = [this] {
+            return std::vector<DeviceAdapter>(adapters, [this](DatagramHandler arrived) {
+                ports_.push_back(std::move(arrived));
+                bool isBroken = brokenPorts.contains(ports_.size() - 1);
+                return isBroken ? nullptr : std::make_unique<Port>(*this, ports_.size() - 1);
+            });
+        };
+        return {"Test", list, needsAnswer};
     }
 
     // The connection point is released at once: it would keep the object alive.

@@ -47,7 +47,7 @@ struct Uploading : DeviceTest {
                 commands.push_back(text::format("M%d+%d", number(1), number(3)));
             else {
                 commands.push_back(sent.substr(0, sent.find('|')));
-                tag = protocol::replyTag(sent);
+                tag = protocol::splitTag(sent).tag;
             }
         }
         return commands;
@@ -78,7 +78,7 @@ TEST_F(Uploading, ChecksTheDeviceAndSendsEveryBlockWithinItsWindow) {
     EXPECT_EQ(load(image, 7), S_OK);
     EXPECT_EQ(load(image, 7), HRESULT(0x80070015));
     EXPECT_THAT(takeCommands(image), ElementsAre("X"));
-    answerTagged("A<SIMULATOR-3.60.94>/build-1/demo");
+    answerTagged("A<SIMULATOR-3.60.94>/build-1/gate|door");
     EXPECT_THAT(takeCommands(image), ElementsAre("Q"));
     answerTagged("A3");
     EXPECT_THAT(takeCommands(image), ElementsAre("D0", "D1", "D2"));

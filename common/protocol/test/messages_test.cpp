@@ -41,10 +41,28 @@ TEST(Reply, CarriesThePaddedAddressAndTheTag) {
     auto reply = parseReply(datagram);
     ASSERT_TRUE(reply);
     EXPECT_EQ(reply->address, device);
-    EXPECT_EQ(replyTag(reply->text), 0x2a);
-    EXPECT_EQ(replyTag("A"), 0);
     for (std::string_view bad : {"A", "[1.2.3]A", "[1.2.3.4.5.6", "x[0.1.2.3.4.200]A"})
         EXPECT_FALSE(parseReply(bad));
+}
+
+TEST(Reply, HasItsTagAtTheEnd) {
+    struct {
+        std::string_view reply, text;
+        uint32_t tag;
+    } cases[] = {
+        {"A|0000002a", "A", 0x2a},
+        {"A<X-1.2.3>/1/gate|door|0000002a", "A<X-1.2.3>/1/gate|door", 0x2a},
+        {"A/1/gate|door", "A/1/gate|door", 0},
+        {"A/1/a|0000002x", "A/1/a|0000002x", 0},
+        {"A|2a", "A|2a", 0},
+        {"|0000002A", "", 0x2a},
+        {"", "", 0},
+    };
+    for (auto& [reply, text, tag] : cases) {
+        EXPECT_EQ(splitTag(reply).text, text);
+        EXPECT_EQ(splitTag(reply).tag, tag) << reply;
+    }
+    EXPECT_EQ(tagged("PC", 0x2a), "PC|0000002a");
 }
 
 TEST(MachineState, IsReadAsItWasWritten) {

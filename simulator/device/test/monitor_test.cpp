@@ -123,6 +123,33 @@ TEST_F(MonitorTest, BlocksAreWrittenOnceAndInOrder) {
     EXPECT_EQ(command(std::string("D\0\0", 3) + data), std::string("F\0\0", 3));
 }
 
+TEST_F(MonitorTest, UploadBelongsToWhoeverBeganTheLastOne) {
+    device.start();
+    constexpr network::Address samePlace{host.ip, 5001}; // another program
+    const std::string data(128, 'x'), first = std::string("D\0\0", 3) + data, second = std::string("D\0\1", 3) + data;
+    EXPECT_EQ(command("Q"), "A");
+    EXPECT_EQ(command(first), std::string("A\0\0", 3));
+    for (const network::Address& other : {otherHost, samePlace})
+        for (const std::string& intrusion : {second, std::string("M\0\1\0\1", 5), std::string("T")})
+            EXPECT_EQ(command(intrusion, other), "B");
+    EXPECT_EQ(command(second), std::string("A\0\1", 3));
+
+    EXPECT_EQ(command("Q", otherHost), "A"); // as after an upload that was broken off
+    EXPECT_EQ(command(second), "B");
+    EXPECT_EQ(command("T"), "B");
+    EXPECT_EQ(command(first, otherHost), std::string("A\0\0", 3));
+}
+
+TEST_F(MonitorTest, LateRestOfAnUploadLeavesTheApplicationAlone) {
+    device.startWith(TestImage{.code = {RET}});
+    EXPECT_EQ(command(std::string("D\0\0", 3) + std::string(128, 'x')), std::string("S\0\0", 3));
+    EXPECT_EQ(command(std::string("M\0\0\0\1", 5)), std::string("S\0\0", 3));
+    EXPECT_EQ(command("T|00000005"), "A|00000005");
+    EXPECT_EQ(device.testHost().restarts, Restarts{});
+    EXPECT_TRUE(device.canRunApplication());
+    EXPECT_TRUE(device.machine.runRequested());
+}
+
 TEST_F(MonitorTest, ApplicationThatNeedsTooMuchMemoryNeverRuns) {
     device.startWith(counter());
     TestImage large{.code = {RET}};
@@ -322,6 +349,81 @@ TEST_F(MonitorTest, LoginAdmitsOneHostAndItsChallengeOnce) {
     EXPECT_EQ(command("K"), "A"); // who stands at the device may take the password away
     device.panel.mdButton = false;
     EXPECT_EQ(command("N", otherHost), "A");
+}
+
+TEST_F(MonitorTest, NewPasswordEndsTheLoginsOfOthers) {
+    device.start();
+    EXPECT_EQ(logIn("anything", otherHost), "A");
+    EXPECT_EQ(command("K" + protocol::hexText(protocol::passwordDigest("secret"))), "A");
+    EXPECT_EQ(command("K", otherHost), "D");
+    EXPECT_EQ(logIn("secret"), "A");
+    EXPECT_EQ(command("K" + protocol::hexText(protocol::passwordDigest("another"))), "A");
+    EXPECT_EQ(command("N"), "A");
+}
+
+TEST_F(MonitorTest, LoginIsNotThatOfTheWholeNetworkBehindARouter) {
+    device.start();
+    const auto ask = [&](std::string_view text, network::Address from) {
+        const Monitor::Sender sender{.mac = {2, 0, 0, 0, 0, 1}, .address = from};
+        return device.monitor.ProcessCommand("_[0.1.2.3.4.5]" + std::string(text), sender).substr(25);
+    };
+    EXPECT_EQ(ask("L" + std::string(32, '0'), host), "A");
+    EXPECT_EQ(ask("K" + protocol::hexText(protocol::passwordDigest("secret")), host), "A");
+    EXPECT_EQ(ask("N", host), "A");
+    EXPECT_EQ(ask("K", otherHost), "D");
+}
+
+TEST_F(MonitorTest, StrangersDisturbNoLogin) {
+    device.start();
+    command("K" + protocol::hexText(protocol::passwordDigest("secret")));
+    std::string challenge = command("Y").substr(1);
+    command("Y", otherHost);
+    EXPECT_EQ(command("L" + std::string(32, '0'), otherHost), "D");
+    EXPECT_EQ(command("L" + protocol::loginText(protocol::passwordDigest("secret"), challenge)), "A");
+
+    for (int i = 0; i < 241; ++i) { // nor do they keep one alive that its owner has left
+        device.monitor.halfSecond();
+        if (i % 100 == 0) {
+            EXPECT_EQ(logIn("secret", otherHost), "B");
+        }
+    }
+    EXPECT_EQ(logIn("secret", otherHost), "A");
+}
+
+TEST_F(MonitorTest, DebuggerDoesNotReachBehindThePassword) {
+    device.startWith(counter());
+    const uint32_t mailbox = device.image.mailbox;
+    for (const char* intrusion : {"GP58", "SR58", "SR59", "GP70", "SR70"})
+        EXPECT_EQ(command(intrusion, otherHost), "C") << intrusion;
+    EXPECT_EQ(device.testHost().restarts, Restarts{});
+    state("GP74"); // the EEPROM's size is a property
+    EXPECT_EQ(device.memory.read<uint16_t>(mailbox), 2048 - 28);
+}
+
+TEST_F(MonitorTest, BrokenUploadOpensNoReleaseBuildToDebuggers) {
+    device.startWith(TestImage{.code = {RET}});
+    EXPECT_EQ(command("Q"), "A");
+    EXPECT_EQ(command(std::string("D\0\0", 3) + std::string(128, 'x')), std::string("A\0\0", 3));
+    EXPECT_EQ(command("GM0100,10", otherHost), "R");
+    EXPECT_EQ(command("PR", otherHost), "R");
+    EXPECT_FALSE(device.machine.runRequested());
+}
+
+TEST_F(MonitorTest, StopIsReportedToWhoLetTheMachineRun) {
+    device.startWith(counter());
+    state("PR+0001");
+    command("PC|00000002", otherHost); // a search, or another debugger
+    auto& network = device.testHost().network;
+    network.sent.clear();
+    device.PostEvent(eventTimer);
+    device.settle();
+    ASSERT_EQ(network.sent.size(), 1);
+    EXPECT_EQ(network.sent[0].address, host);
+
+    for (int i = 0; i < 11; ++i)
+        device.monitor.halfSecond();
+    command("PC", otherHost); // the first one has gone
+    EXPECT_EQ(device.monitor.controller()->address, otherHost);
 }
 
 TEST_F(MonitorTest, RepeatedLoginIsAcceptedAgain) {

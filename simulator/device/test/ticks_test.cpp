@@ -108,6 +108,17 @@ TEST_F(Ticks, BuzzerBeepsOnlyWhileTheApplicationRuns) {
     EXPECT_TRUE(device.testHost().sounding);
 }
 
+TEST_F(Ticks, PatternIsLoggedAsAWhole) {
+    run();
+    play(178, "B-~");
+    for (int i = 0; i < 200; ++i)
+        device.tick();
+    EXPECT_EQ(device.testHost().messages, std::vector<std::string>{"Sound ON"});
+    device.call(178, device.stringVariable("-"), uint8_t(1)); // in its place
+    eventsAfter(50);
+    EXPECT_EQ(device.testHost().messages, (std::vector<std::string>{"Sound ON", "Sound OFF"}));
+}
+
 TEST_F(Ticks, TimerWaitsForItsHandler) {
     auto timerEvents = [&](int ticks) {
         int count = 0;

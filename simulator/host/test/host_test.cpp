@@ -86,6 +86,17 @@ private:
     network::UdpSocket socket_{{network::loopbackAddress, 0}};
 };
 
+// Who sends from port 0 can't be answered.
+TEST(UdpDevice, LogsAFailureThatStrangersRepeatOnce) {
+    TestHost log;
+    UdpTransport udp(log, 0);
+    ASSERT_TRUE(udp.open());
+    for (uint32_t ip : {0x7F000001u, 0x7F000002u, 0x7F000003u})
+        EXPECT_FALSE(udp.send(bytesOf("A"), {ip, 0}));
+    ASSERT_EQ(log.messages.size(), 1u);
+    EXPECT_TRUE(log.messages[0].starts_with("Failed to send UDP packet (ip=127.0.0.1, port=0, error="));
+}
+
 struct UdpHost : TestHost {
     UdpTransport udp{*this, 0};
     Transport& transport() override { return udp; }

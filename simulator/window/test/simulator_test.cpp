@@ -30,6 +30,24 @@ TEST(Simulator, StartsInAnEmptyHomeAndAnswers) {
     EXPECT_EQ(simulator.command("Z"), "C");
 }
 
+TEST(Simulator, MendsFilesThatAnEarlierOneHasLeft) {
+    SimulatorProcess simulator;
+    simulator.kill();
+    using std::filesystem::perms;
+    const std::string eeprom = simulator.storage("eeprom"), log = simulator.home + "Documents/KvOS Simulator/log.txt";
+    std::filesystem::permissions(eeprom, perms::group_read | perms::others_read, std::filesystem::perm_options::add);
+    std::string lines;
+    for (int i = 0; i < 100'000; ++i)
+        lines += text::format("[line %d] Failed to send UDP packet\n", i);
+    files::replace(log, lines);
+    simulator.start();
+    EXPECT_EQ(std::filesystem::status(eeprom).permissions(), perms::owner_read | perms::owner_write);
+    const std::string left = files::readText(log);
+    EXPECT_LT(left.size(), 1u << 20);
+    EXPECT_TRUE(left.starts_with("[line ")) << left.substr(0, 100);
+    EXPECT_NE(left.find("[line 99999]"), left.npos);
+}
+
 TEST(Simulator, SaysWhyItCantStart) {
     auto result = process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=/dev/null", "QT_QPA_PLATFORM=offscreen",
                                 programPath("simulator")});

@@ -166,7 +166,11 @@ void Session::AddMemoryBreakpoint(const KAVOR_MEMORY_BREAKPOINT& breakpoint) {
 }
 
 void Session::OnPCodeMachineStateChange() {
+    const KAVOR_PCODE_MACHINE_STATE before = machine_;
     if (!isDebugging(state_) || isRestarting_ || FAILED(core_.target.debuggee->GetPCodeMachineState(&machine_))) return;
+    // Another debugger has moved the machine, and it stands again.
+    if (IsStoppedState(state_) && machine_.m_Mode == before.m_Mode && machine_ != before)
+        return machineReported(state_);
     switch (machine_.m_Mode) {
     case KPCM_MODE_FILE_ERROR: return SetState(State::built);
     case KPCM_MODE_RUNNING: return SetState(State::running);

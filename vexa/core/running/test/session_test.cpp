@@ -1,7 +1,11 @@
 // Whole stories with the real tools and the real simulator.
 
+#include "common/device/device_object.h"
 #include "common/protocol/messages.h"
+#include "norik/udp_port.h"
 #include "system/properties.h"
+#include "testing/devices/bad_way.h"
+#include "testing/devices/fast_clock.h"
 #include "testing/devices/simulator_process.h"
 #include "testing/files/locations.h"
 #include "testing/files/temporary_folder.h"
@@ -160,6 +164,36 @@ TEST_F(Stories, RunStopsAtABreakpointStepsPrintsPausesAndRestarts) {
     EXPECT_EQ(prints, "43\n");
 }
 
+TEST_F(Stories, TheArrowIsWhereTheProgramStandsWhateverTheNetworkDoes) {
+    FastClock clock;
+    HostOverride fast(clock);
+    BadNetwork network{.every = 5};
+    const network::Address device{network::loopbackAddress, protocol::devicePort};
+    const DeviceAdapter way = adapterWith<BadWay>(&network, adapterWith<UdpPort>(device.ip, device));
+    const auto object = com::make<CNorikDevice>(DeviceTransport{"UDP", [way] { return std::vector{way}; }});
+    ASSERT_TRUE(core.target.Connect(*object.as<IUnknown>(), "norik.udpdevice"));
+    core.breakpoints.toggle(*main, 8);
+    session.Run();
+    int line = lineOfNextStop();
+    EXPECT_EQ(line, 9);
+    for (int step = 0; step < 12; ++step) {
+        step % 3 ? session.StepOver() : session.StepInto();
+        line = line == 11 ? 9 : line + 1;
+        EXPECT_EQ(lineOfNextStop(), line) << step;
+        const auto machine = protocol::parseState(simulator.command("PC")); // of another client
+        ASSERT_TRUE(machine);
+        EXPECT_EQ(core.executionPoint.place()->address, machine->pc) << step;
+        EXPECT_EQ(core.database.lineAt(machine->pc)->address, machine->pc) << step;
+    }
+
+    // Another debugger's step.
+    simulator.command("PS");
+    const auto machine = protocol::parseState(simulator.command("PC"));
+    waitFor([&] { return core.executionPoint.place()->address == machine->pc; }, std::chrono::seconds(20));
+    EXPECT_EQ(core.executionPoint.place()->address, machine->pc);
+    EXPECT_EQ(session.state(), State::stopped);
+}
+
 TEST_F(Stories, PauseWhileSynchronizingDropsTheRun) {
     Listening listening;
     session.sessionChanged.listen(listening, [&](bool) { session.Pause(); });
@@ -237,7 +271,7 @@ TEST_F(Stories, ADeviceThatDoesNotAnswerIsNamedAndWaitedFor) {
     simulator.kill();
     session.Run();
     waitFor(isTold);
-    EXPECT_THAT(output, EndsWith("Uploading...\n" + waits));
+    EXPECT_THAT(output, EndsWith(waits));
     simulator.start();
     EXPECT_EQ(lineOfNextStop(), 7);
 
