@@ -331,6 +331,7 @@ TEST_F(Frame, TabsAndPinsObeyTheMouse) {
     for (const bool isOut : {true, false, true}) {
         click(app().frame(), "Files");
         EXPECT_EQ(slideOut()->isVisible(), isOut);
+        EXPECT_TRUE((isOut ? pane.content() : &documents[0]->line)->hasFocus());
     }
     ASSERT_TRUE(eventually([&] { return slideOut()->width() > 100; })); // else its buttons have no room yet
     clickIcon(*slideOut(), "Auto Hide");
