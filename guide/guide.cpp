@@ -109,6 +109,9 @@ void Guide::make(std::string_view repository) {
     for (const auto& [name, markdown] : pages)
         addPage(name, markdown);
 
+    for (const auto& [keyword, place] : keywordsOfC_)
+        if (const auto [other, isOnly] = keywords_.emplace(keyword, place); !isOnly)
+            keywords_.emplace(keyword + " (C)", place);
     std::string index;
     for (const auto& [keyword, place] : keywords_)
         index += keyword + "=" + place + "\n";
@@ -128,6 +131,7 @@ std::string Guide::withAnchors(const std::string& page, std::string html) {
     static const std::regex place("(<h[1-3]>|<tr>\n<td>)(.*)(?=</(h[1-3]|td)>)");
     static const std::regex word("[#A-Za-z_][\\w. #]*");
     int rows = 0;
+    bool isOfC = false;
     return replaceEach(html, place, [&](const std::smatch& match) {
         const bool isHeading = match.str(1).starts_with("<h");
         std::vector<std::string> keywords = codeSpans(match[2]);
@@ -136,10 +140,12 @@ std::string Guide::withAnchors(const std::string& page, std::string html) {
         else
             std::erase_if(keywords, [](const std::string& span) { return !std::regex_match(span, word); });
         if (keywords.empty() && !isHeading) return match.str();
+        if (match.str(1) == "<h1>" || match.str(1) == "<h2>")
+            isOfC = page == "c.htm" || plainText(match[2]) == "Messages of the C compiler";
 
         const std::string anchor = isHeading ? anchorOf(match[2]) : "row" + std::to_string(++rows);
         for (const std::string& keyword : keywords)
-            keywords_.emplace(keyword, page + "#" + anchor);
+            (isOfC ? keywordsOfC_ : keywords_).emplace(keyword, page + "#" + anchor);
         return match.str(1) + "<a name=\"" + anchor + "\"></a>" + match.str(2);
     });
 }

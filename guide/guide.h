@@ -3,7 +3,7 @@
 // "Dim=basic.htm#dim".
 //
 // Keywords are the code spans in headings and in the first cells of tables; a heading without any is one itself. A
-// word that several pages have belongs to the first in `pageOrder`.
+// word that several pages have belongs to the first in `pageOrder`; what C has too comes a second time, as "if (C)".
 
 #include "system/text.h"
 
@@ -19,5 +19,5 @@ private:
     std::string withAnchors(const std::string& page, std::string html);
 
     const std::string converter_, folder_;
-    std::map<std::string, std::string, text::NameOrder> keywords_;
+    std::map<std::string, std::string, text::NameOrder> keywords_, keywordsOfC_;
 };

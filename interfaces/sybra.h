@@ -184,6 +184,7 @@ struct IKvBrowser : Interface<IUnknown, "{DAAE54A1-2288-483A-BD05-B8C5CB0FABD7}"
     virtual HRESULT get_WorkerWindow(ULONG_PTR* handle) = 0;
     virtual HRESULT Reset() = 0;
     virtual HRESULT get_SuperModule(IKvSuperModule** module) = 0; // waits
+    // All files know what it declares, and their pointers are as wide as its DataAddressSize says.
     virtual HRESULT get_PlatformModule(IKvModule** module) = 0;
     virtual HRESULT put_PlatformModule(IKvModule* module) = 0;
     virtual HRESULT get_ProjectDefines(BSTR* switches) = 0; // "/dNAME /dNAME=VALUE"

@@ -4,6 +4,7 @@
 #include "interfaces/basko.h"
 #include "interfaces/celko.h"
 #include "interfaces/hemra.h"
+#include "system/calls.h"
 
 #include <thread>
 
@@ -45,7 +46,15 @@ Ref<IKvParser> TSettings::createParser(EKvLang language) const {
     }
 }
 
-Ref<IKvModule> TSettings::createEmptyModule() const { return createWith<IKvModule>(*moduleFactory_); }
+// The width of its pointers is the platform's, whose module has it from the client.
+Ref<IKvModule> TSettings::createEmptyModule() const {
+    const Ref<IKvModule> module = createWith<IKvModule>(*moduleFactory_);
+    if (!platformModule) return module;
+    const auto generatorOf = [](IKvModule& of) { return com::get(of, &IKvModule::get_CodeGenMgr); };
+    com::check(generatorOf(*module)->put_DataAddressSize(
+        com::get(*generatorOf(*platformModule), &IKvCodeGenMgr::get_DataAddressSize)));
+    return module;
+}
 
 HRESULT IKvBrowserSettingsImpl::get_ParseDelay(EKvParse kind, LONG* result) {
     return com::guard([&] { return returnValue(entryOf(settings.parseDelay, kind), result); });

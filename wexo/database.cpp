@@ -7,8 +7,8 @@
 namespace wexo {
 
 Database::Database(IKvModule& module)
-    : types(com::get(module, &IKvModule::get_TypeMgr)), constants(com::get(module, &IKvModule::get_ConstMgr)),
-      functions(com::get(module, &IKvModule::get_FunctionMgr)),
+    : module(&module), types(com::get(module, &IKvModule::get_TypeMgr)),
+      constants(com::get(module, &IKvModule::get_ConstMgr)), functions(com::get(module, &IKvModule::get_FunctionMgr)),
       variables(com::get(module, &IKvModule::get_VariableMgr)), decls(com::get(module, &IKvModule::get_DeclMgr)),
       operators(com::get(module, &IKvModule::get_OperatorMgr)), moves(com::get(module, &IKvModule::get_MoveMgr)),
       hasWideRegisters(com::get(*com::get(module, &IKvModule::get_CodeGenMgr), &IKvCodeGenMgr::get_DataAddressSize) ==

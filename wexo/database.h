@@ -20,6 +20,7 @@ struct Database {
     Ref<IKvType> simple(EKvType kind) const { return com::call(*types, &IKvTypeMgr::GetSimpleType, kind); }
     Ref<IKvType> stringOf(ULONG_PTR capacity) const { return com::call(*types, &IKvTypeMgr::GetStringType, capacity); }
 
+    Ref<IKvModule> module;
     Ref<IKvTypeMgr> types;
     Ref<IKvConstMgr> constants;
     Ref<IKvFunctionMgr> functions;

@@ -1,5 +1,6 @@
 #include "wexo/evaluation.h"
 
+#include "common/model/passed_arrays.h"
 #include "common/pcode/arithmetic.h"
 #include "system/bytes.h"
 
@@ -45,17 +46,29 @@ std::optional<Read> Evaluation::execute(const WatchInstr& instruction) {
         return startRead({EKvWatchValue_Address, instruction.type, instruction.number, instruction.item},
                          instruction.type);
     case ReadProperty: return startPropertyRead(instruction);
+    case ReadHeader: {
+        const Ref<IKvType> type = database_.simple(EKvType_UInt16);
+        return startRead(WatchValue::at(addressIn(top().constant), type), type);
+    }
     case Unary:
         if (instruction.op == EKvUnOp_Deref && !top().failure && isReference(typeOf(top().constant))) {
-            const uint32_t address = addressIn(top().constant);
+            WatchValue value = WatchValue::at(addressIn(top().constant), typeBehind(top().constant, instruction));
+            value.item = top().item;
             stack_.pop_back();
             tellsCapacity_ = !instruction.type;
-            const Ref<IKvType> type = tellsCapacity_ ? database_.stringOf(UINT8_MAX) : instruction.type;
-            return startRead(WatchValue::at(address, type), type);
+            return startRead(value, value.type);
         }
         [[fallthrough]];
     default: stack_.push_back(compute(instruction)); return {};
     }
+}
+
+// What lies in an array that was passed may be larger or smaller than the parameter says.
+Ref<IKvType> Evaluation::typeBehind(const Ref<IKvValue>& reference, const WatchInstr& instruction) const {
+    if (!instruction.type) return database_.stringOf(UINT8_MAX);
+    const Ref<IKvType> target = targetOf(typeOf(reference));
+    const EKvType kind = KindOf(target);
+    return kind == EKvType_String || kind == EKvType_ArrayB ? target : instruction.type;
 }
 
 static size_t operandCount(WatchInstrKind kind) {
@@ -64,7 +77,8 @@ static size_t operandCount(WatchInstrKind kind) {
     case Binary:
     case Integers:
     case Logical:
-    case Relational: return 2;
+    case Relational:
+    case PassedArray: return 2;
     default: return 1;
     }
 }
@@ -94,6 +108,7 @@ Ref<IKvValue> Evaluation::valueOf(const WatchInstr& instruction, Operands operan
     }
     case Relational: return database_.truth(compare(instruction, first, operands[1].value()));
     case Conditional: return operands[database_.isTrue(first) ? 1 : 2].value();
+    case PassedArray: return passedArray(first, instruction.type, operands[1].value());
     case Offset:
         return com::call(operators_, &IKvOperatorMgr::ConstOffsetOperator, first.get(), instruction.number,
                          instruction.type.get());
@@ -123,6 +138,13 @@ Ref<IKvValue> Evaluation::element(const Ref<IKvValue>& whole, const Ref<IKvValue
         return com::call(operators_, &IKvOperatorMgr::ConstOffsetOperator, whole.get(), characterOffset(number),
                          database_.simple(EKvType_Int8).get());
     return com::call(operators_, &IKvOperatorMgr::ConstBinaryOperator, EKvBinOp_Idx, whole.get(), index.get());
+}
+
+Ref<IKvValue> Evaluation::passedArray(const Ref<IKvValue>& reference, const Ref<IKvType>& parameterType,
+                                      const Ref<IKvValue>& header) const {
+    const auto type = TypeOfPassedArray(*database_.module, parameterType, uint16_t(database_.toLong(header)));
+    if (!type) refuse("it refers to no array yet");
+    return valueOfNumber(modified(type, EKvModifyType_Reference), addressIn(reference));
 }
 
 // What a register of the device holds, in its low 16 bits if it has no more.

@@ -46,6 +46,9 @@ private:
     Ref<IKvValue> unary(const WatchInstr& instruction, const Ref<IKvValue>& operand) const;
     Ref<IKvValue> binary(EKvBinOp op, Ref<IKvValue> left, Ref<IKvValue> right) const;
     Ref<IKvValue> element(const Ref<IKvValue>& whole, const Ref<IKvValue>& index) const;
+    Ref<IKvValue> passedArray(const Ref<IKvValue>& reference, const Ref<IKvType>& parameterType,
+                              const Ref<IKvValue>& header) const;
+    Ref<IKvType> typeBehind(const Ref<IKvValue>& reference, const WatchInstr& instruction) const;
     Ref<IKvValue> integers(const WatchInstr& instruction, const Ref<IKvValue>& left, const Ref<IKvValue>& right) const;
     bool compare(const WatchInstr& instruction, const Ref<IKvValue>& left, const Ref<IKvValue>& right) const;
     uint32_t inRegister(const Ref<IKvValue>& value, const Ref<IKvType>& type) const;

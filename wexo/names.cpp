@@ -45,10 +45,10 @@ std::vector<WatchValue> Names::identifier(const Bstr& name) const {
     const std::optional<WatchValue> value = declared(name);
     std::vector<WatchValue> meanings = value ? std::vector{*value} : enumeratorsOrType(name);
     if (meanings.empty()) refuse("identifier '%S' not found", name.view());
-    if (isForeign(KindOf(meanings.front().type)))
-        throw IncompatibleLanguage(HRESULT_FROM_WIN32(errors::invalidData),
-                                   text::formatWide("type of identifier '%S' not supported in Kavor %s", name.view(),
-                                                    isBasic() ? "BASIC" : "C"));
+    if (isBasic() && isForeign(KindOf(meanings.front().type)))
+        throw IncompatibleLanguage(
+            HRESULT_FROM_WIN32(errors::invalidData),
+            text::formatWide("type of identifier '%S' not supported in Kavor BASIC", name.view()));
     return meanings;
 }
 

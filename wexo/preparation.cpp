@@ -63,6 +63,7 @@ private:
     template <size_t count> std::array<Operand, count> pop(const char* operatorName);
 
     Instructions valueOf(Operand operand) const;
+    Instructions contentOf(const Operand& operand) const;
     Instructions placeOf(Operand operand) const;
     Instructions valuesOf(Operand left, Operand right) const;
     WatchInstr readProperty(const Operand& property) const;
@@ -202,9 +203,7 @@ Instructions Preparation::valueOf(Operand operand) const {
     switch (operand.kind) {
     case EKvWatchValue_Const: return {{.kind = PushConst, .constant = operand.constant}};
     case EKvWatchValue_Property: return {readProperty(operand)};
-    case EKvWatchValue_Address:
-        code = {{.kind = ReadMemory, .type = operand.type, .item = operand.item, .number = operand.address}};
-        break;
+    case EKvWatchValue_Address: code = contentOf(operand); break;
     case EKvWatchValue_Dynamic: break;
     default: refuseToPush();
     }
@@ -216,11 +215,19 @@ Instructions Preparation::valueOf(Operand operand) const {
     return code;
 }
 
+// Instructions that push what lies at the operand's address; of a parameter, the reference.
+Instructions Preparation::contentOf(const Operand& operand) const {
+    Instructions code{{.kind = ReadMemory, .type = operand.type, .item = operand.item, .number = operand.address}};
+    const Ref<IKvType> target = isReference(operand.type) ? targetOf(operand.type) : nullptr;
+    if (KindOf(target) != EKvType_ArrayB) return code;
+    return std::move(code) + WatchInstr{ReadHeader} + WatchInstr{.kind = PassedArray, .type = target};
+}
+
 // Instructions that push a reference to the operand; or its value, if it lies nowhere.
 Instructions Preparation::placeOf(Operand operand) const {
     if (!operand.liesInMemory()) return valueOf(std::move(operand));
     if (operand.is(EKvWatchValue_Dynamic)) return std::move(operand.code);
-    if (isReference(operand.type)) return {{.kind = ReadMemory, .type = operand.type, .number = operand.address}};
+    if (isReference(operand.type)) return contentOf(operand);
     return {{.kind = PushConst, .constant = valueOfNumber(referenceTo(operand.type), operand.address)}};
 }
 
@@ -494,7 +501,9 @@ Operand Preparation::measure() {
 // a[i], p[i]
 Operand Preparation::element(Operand whole, Operand index, IKvBinaryOperator& selected) const {
     const bool isPointer = whole.valueKind() == EKvType_Pointer;
-    if (index.is(EKvWatchValue_Const)) {
+    // Of a passed array, only the device knows how long its elements are.
+    const bool isPassed = whole.valueKind() == EKvType_ArrayB && isReference(whole.type);
+    if (index.is(EKvWatchValue_Const) && !isPassed) {
         checkIndex(whole.valueType(), database_.toLong(index.constant));
         ULONG_PTR offset = 0;
         if (whole.valueKind() == EKvType_String)

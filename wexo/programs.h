@@ -47,13 +47,17 @@ enum class WatchInstrKind {
     Cast,
     ReadMemory,
     ReadProperty,
+    ReadHeader,  // the first two bytes behind a reference to an array, which stays on the stack
+    PassedArray, // turns the two into a reference to the array as it really is
 };
 
 // What is left to do once the device can be asked. "a(i) + 1" is
 //   PushConst (a reference to a), ReadMemory i, Binary Idx, Unary Deref, PushConst 1, Binary Add
+// and begins with "ReadMemory a, ReadHeader, PassedArray" where a is a parameter.
 struct WatchInstr {
     WatchInstrKind kind;
-    // Of the result; for Offset that of the part, for Relational the one in which two integers are compared.
+    // Of the result; for Offset that of the part, for Relational the one in which two integers are compared, for
+    // PassedArray the parameter's.
     Ref<IKvType> type = {};
     Ref<IKvValue> constant = {};
     Ref<IKvSrcItem> item = {}; // the variable or property that is read

@@ -116,6 +116,12 @@ TEST(Guide, KnowsEveryTopicKeywordAndMessage) {
         expectKnown(code);
 }
 
+TEST(Guide, KnowsWhatAWordMeansInC) {
+    const std::string index = files::readText(guide + "keywords.txt");
+    for (const char* entry : {"if (C)=c.htm#", "for (C)=c.htm#", "C1002 (C)=messages.htm#", "switch=c.htm#"})
+        EXPECT_THAT(index, testing::HasSubstr('\n' + std::string(entry)));
+}
+
 TEST(Guide, ObjectsAreToldByTheirComments) {
     EXPECT_EQ(objectReference("' --- Lamps: \"*\" is\n' fast.\n\nObject lamp 'two of them\n"
                               "Enum Side 'which\n    LEFT = 1 'red\n    MID, RIGHT\nEnd Enum\n"

@@ -141,6 +141,7 @@ void ModuleReader::readReadOnlyData() {
             refuseFile("read-only data lies outside its section", E_INVALIDARG);
         CKvRData& data = module_.constants.createRData();
         data.value.assign(nullptr, all.subspan(entry.m_dwData, entry.m_dwSize));
+        data.address.value = entry.m_dwData; // by which arrays name their records
         ReadFixups(module_.memory(), data.address.fixups, reader, entry.m_nRefCount);
     };
     file_.forEach<MOFA_RDATA_DIR_ENTRY>(MOFA_SECTION_RDATA_DIR, "an entry of read-only data", read);

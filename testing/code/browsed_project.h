@@ -89,7 +89,9 @@ public:
     // As the IDE does it. Its events are not recorded.
     void usePlatform(const std::string& header = sourcePath("platforms/simulator/simulator.kph")) {
         const Ref<IKvBrowserFile> file = add(header, EKvBrowserFileFlag_NoInvalidate);
-        com::check(browser->put_PlatformModule(com::get(*file, &IKvBrowserFile::get_Module).get()));
+        const Ref<IKvModule> module = com::get(*file, &IKvBrowserFile::get_Module);
+        com::check(com::get(*module, &IKvModule::get_CodeGenMgr)->put_DataAddressSize(4));
+        com::check(browser->put_PlatformModule(module.get()));
         settle();
     }
 

@@ -152,9 +152,10 @@ TEST(Watches, ShowWhatABasicProgramHolds) {
     debugger.expectShown({{"{66000}, word", "4321"}});
 
     debugger.language = c;
-    debugger.expectShown(
-        {{"total + sys.timer", "-98980"}, {"origin.x", "type of identifier 'origin' not supported in Kavor C"}});
-    EXPECT_TRUE(com::get(*debugger.watch, &IKvWatch::get_IsIncompatibleLanguage));
+    debugger.expectShown({{"total + sys.timer", "-98980"},
+                          {"origin.x", "3"},
+                          {"a[1] + m[1][2]", "60020"},
+                          {"shapes[1].name", "\"box\""}});
 }
 
 TEST(Watches, ShowWhatACProgramHolds) {
@@ -245,6 +246,52 @@ TEST(Watches, TellTheNamesakesOfAProjectApart) {
     debugger.language = basic;
     debugger.runIn("ring/ring.kbs", "Mod SLOTS");
     debugger.expectShown({{"count", "3"}, {"Total", "25"}});
+}
+
+// The caller's array may have more elements than the parameter, and strings of another capacity.
+TEST(Watches, FindTheElementsOfAPassedArray) {
+    const std::string program = R"(Type point
+    x As Short
+    marks(3) As Byte
+End Type
+Dim names(3) As String(6)
+Dim wide(2) As String(40)
+Dim m(2, 5) As Short
+Dim points(4) As point
+Dim empty As Short
+Sub inspect(i As Byte, ByRef a(3) As String, ByRef w(2) As String(3), ByRef m(2, 2) As Word, ByRef p(2) As point)
+    Dim Ref late(3) As String
+    Dim Ref r(1) As String = Ref names
+    names(2) = "two"
+    empty = i ' here
+    late = Ref names
+End Sub
+Sub on_sys_init()
+    names(0) = "zero"
+    names(1) = "one"
+    wide(1) = "a long name"
+    m(1, 1) = 11
+    m(1, 4) = 14
+    points(1).x = 7
+    points(1).marks(2) = 9
+    inspect(1, names, wide, m, points)
+End Sub
+)";
+    Debugger debugger("tests/watches/basic", "main.kbs", basic, program);
+    debugger.runTo("' here");
+    debugger.expectShown({{"a(1)", "\"one\""},
+                          {"a(i)", "\"one\""},
+                          {"a(i + 1)", "\"two\""},
+                          {"a(0) + a(i)", "\"zeroone\""},
+                          {"w(1)", "\"a long name\""},
+                          {"m(1, 1)", "11"},
+                          {"m(i, i)", "11"},
+                          {"m(1, 4)", "14"},
+                          {"m(i, 5)", "index 5 is out of range: the array has 5 elements"},
+                          {"p(1).x + p(i).marks(2)", "16"},
+                          {"r(2)", "\"two\""},
+                          {"a(3)", "index 3 is out of range: the array has 3 elements"},
+                          {"late(0)", "it refers to no array yet"}});
 }
 
 struct Computed {

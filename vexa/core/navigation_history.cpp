@@ -2,24 +2,43 @@
 
 #include "vexa/core/scope_exit.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace vexa {
 
+static bool isSameLine(const CNavigationHistory::Place& one, const CNavigationHistory::Place& other) {
+    return one.path == other.path && one.line == other.line;
+}
+
 void CNavigationHistory::Add(Place place) {
     constexpr size_t mostPlaces = 20;
-    constexpr int nearby = 10; // lines
     if (isNavigating_) return;
     if (places_.empty()) return places_.push_back(std::move(place));
-    if (places_[current_].path == place.path && std::abs(places_[current_].line - place.line) < nearby) return;
-    if (CanGoForward() && places_[current_ + 1].path == place.path && places_[current_ + 1].line == place.line)
-        return GoForward();
+    if (CanGoForward() && isSameLine(places_[current_ + 1], place)) ++current_;
+    if (isSameLine(places_[current_], place)) return void(places_[current_] = std::move(place));
 
     places_.insert(places_.begin() + std::ptrdiff_t(++current_), std::move(place));
     if (places_.size() <= mostPlaces) return;
     if (places_.size() - 1 - current_ >= mostPlaces / 2) return places_.pop_back();
     places_.erase(places_.begin());
     --current_;
+}
+
+void CNavigationHistory::Follow(Place place, int visibleLines) {
+    if (isNavigating_) return;
+    const bool isNear = !places_.empty() && places_[current_].path == place.path &&
+                        std::abs(places_[current_].line - place.line) <= visibleLines;
+    if (isNear)
+        places_[current_] = std::move(place);
+    else
+        Add(std::move(place));
+}
+
+void CNavigationHistory::TextChanged(const std::string& path, int position, int growth) {
+    for (Place& place : places_)
+        if (place.path == path && place.position > position)
+            place.position = std::max(position, place.position + growth);
 }
 
 void CNavigationHistory::GoBack() {

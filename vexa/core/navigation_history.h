@@ -1,5 +1,6 @@
 #pragma once
-// The places that Go Back and Go Forward lead to.
+// The places that Go Back and Go Forward lead to: those from which one has jumped. The last of them, where one is now,
+// moves along with the caret.
 
 #include <functional>
 #include <string>
@@ -16,7 +17,10 @@ public:
     // `show` goes to a place; one that it can't show is forgotten.
     explicit CNavigationHistory(std::function<bool(const Place&)> show) : show_(std::move(show)) {}
 
-    void Add(Place place);
+    void Add(Place place); // one has jumped there
+    // The caret has moved there: a jump only if it went to another file, or further than one sees.
+    void Follow(Place place, int visibleLines);
+    void TextChanged(const std::string& path, int position, int growth);
     bool CanGoBack() const { return current_ > 0; }
     bool CanGoForward() const { return current_ + 1 < places_.size(); }
     void GoBack();

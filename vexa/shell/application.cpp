@@ -114,7 +114,7 @@ bool CVEXAApp::save(bool ask) {
     bool isSaved = project->SaveModified();
     if (ask) // a project that can't be written must not keep the user in it for ever
         return ((isSaved && !project->IsModified()) || user.ask("Go on without saving the project?")) &&
-               std::ranges::all_of(open, &CVexaDocument::SaveModified);
+               documents.SaveModified(open);
     for (CVexaDocument* document : open) // what can't be saved must not keep the others from it
         isSaved &= !document->IsModified() || document->DoFileSave();
     return isSaved;
@@ -173,11 +173,23 @@ void CVEXAApp::addCommands() {
     });
     commands.on(startSimulator, [this] { vexa::startSimulator(user); });
     commands.on(resetBrowser, [this] { com::check(browser->InvalidateAllFiles()); });
-    commands.on(goBack, [this] { navigation.GoBack(); }).enabledIf([this] { return navigation.CanGoBack(); });
-    commands.on(goForward, [this] { navigation.GoForward(); }).enabledIf([this] { return navigation.CanGoForward(); });
+    const auto navigate = [this](void (CNavigationHistory::*go)()) {
+        if (CVexaDocument* active = documents.GetActiveDocument()) active->RememberCaret();
+        (navigation.*go)();
+    };
+    commands.on(goBack, [=] { navigate(&CNavigationHistory::GoBack); }).enabledIf([this] {
+        return navigation.CanGoBack();
+    });
+    commands.on(goForward, [=] { navigate(&CNavigationHistory::GoForward); }).enabledIf([this] {
+        return navigation.CanGoForward();
+    });
     commands
         .on(openProjectFolder,
-            [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(path::folderOf(project->path())))); })
+            [this] {
+                const std::string folder(path::folderOf(project->path()));
+                if (!QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(folder))))
+                    user.tell("No file manager was found that opens the folder\n" + folder);
+            })
         .enabledIf([this] { return project != nullptr; });
 }
 

@@ -9,6 +9,7 @@
 #include "system/host.h"
 
 #include <QComboBox>
+#include <QScrollBar>
 #include <QTextBrowser>
 
 using namespace vexa;
@@ -244,6 +245,31 @@ TEST_F(Stories, ASessionLeavesTheTabsAsTheUserHasThem) {
     press("F5");
     ASSERT_EQ(lineOfNextStop(), 7);
     EXPECT_TRUE(shows(Command::watchPane) && !shows(Command::callStackPane));
+}
+
+// On its empty area, its column headers and its caption. In the source behind it the next key would change the program.
+TEST_F(Stories, AClickAnywhereInAPaneTakesTheKeysThere) {
+    open();
+    pressOnLine(7, "F9");
+    ASSERT_EQ(lineAfter(Command::run), 7);
+    for (const Command command :
+         {Command::filesPane, Command::projectBrowserPane, Command::fileBrowserPane, Command::outputPane,
+          Command::watchPane, Command::localsPane, Command::callStackPane, Command::breakpointsPane,
+          Command::memoryPane, Command::registersPane, Command::disassemblyPane, Command::bookmarksPane}) {
+        CVexaDockablePane& pane = app().frame().pane(command);
+        if (!app().commands.exists(command)) continue;
+        pane.ShowPane(true);
+        QApplication::processEvents();
+        for (QWidget* part : pane.findChildren<QWidget*>()) {
+            const QPoint corner(part->width() - 4, part->height() - 3);
+            const bool isOnTop = app().frame().childAt(part->mapTo(&app().frame(), corner)) == part;
+            if (!isOnTop || qobject_cast<QAbstractButton*>(part) || qobject_cast<QScrollBar*>(part)) continue;
+            app().documents.FocusActiveView();
+            QTest::mouseClick(part, Qt::LeftButton, {}, corner);
+            EXPECT_TRUE(pane.isAncestorOf(QApplication::focusWidget()))
+                << fromQt(pane.windowTitle()) << ": " << part->metaObject()->className();
+        }
+    }
 }
 
 TEST_F(Stories, EveryKeyOfTheTableReachesItsCommand) {

@@ -182,9 +182,9 @@ TEST_F(Expressions, TellWhenTheOtherLanguageIsNeeded) {
         EKvLang language;
         const char *words, *expected;
         bool isIncompatible;
-    } rows[] = {{EKvLang_C, "origin .x", "13: type of identifier 'origin' not supported in Kavor C", true},
+    } rows[] = {{EKvLang_C, "origin .x", "3", false}, // as a program in C may write it
                 {EKvLang_C, "zz", "13: identifier 'zz' not found", false},
-                {EKvLang_C, "b", "13: type of identifier 'b' not supported in Kavor C", true},
+                {EKvLang_C, "b 0 []", "3", false},
                 {EKvLang_Basic, "a", "13: type of identifier 'a' not supported in Kavor BASIC", true},
                 {EKvLang_Html, "A", "{8}", false}};
     for (const auto& row : rows) {

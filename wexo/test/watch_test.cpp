@@ -33,7 +33,7 @@ TEST_F(Watch, DescribesItsResultAndReadsOnlyWhatItMust) {
         {"i &", "Const ?Pi2 = &10", "", "Const ?Pi2 = &10"},
         {"i", "Address i2 at 10 of i", "10:2 ", "Address i2 at 10 of i = 1"},
         {"m 1 [] 2 []", "Address i2 at 130", "130:2 ", "Address i2 at 130 = 23"},
-        {"count", "Type i2", "152:2 104:2 ", "Address i2 at 104 = 30"},
+        {"count", "Type i2", "152:2 104:2 ", "Address i2 at 104 of count = 30"},
         {"center .y", "Type i2", "150:2 142:2 ", "Address i2 at 142 = 4"},
         {"a i 1 + []", "Type i2", "10:2 104:2 ", "Address i2 at 104 = 30"},
         {"i 1 +", "Dynamic i2", "10:2 ", "Dynamic = 2"},

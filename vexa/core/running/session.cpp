@@ -93,7 +93,7 @@ bool Session::isEnabled(Command command) const {
 }
 
 bool Session::CanRunToCursor() const {
-    return (isAtRest(state_) || state_ > State::running) && core_.database && core_.project->isDebug();
+    return (isAtRest(state_) || (state_ > State::running && core_.database)) && core_.project->isDebug();
 }
 
 void Session::SetState(State next) {
@@ -130,15 +130,15 @@ void Session::endSession() {
     sessionChanged(false);
 }
 
-// Where the machine stands, but for a fault: that is shown at the instruction that has failed. A stop code lasts until
-// the next system call, so a breakpoint may still have that of an earlier fault, and the instruction must fit it. None
-// of them can be read backwards, only from where their line begins.
+// Where the machine stands, but for a halt or a fault: that is shown at the instruction that has led to it. A stop code
+// lasts until the next system call, so a breakpoint may still have that of an earlier fault, and the instruction must
+// fit it. None of them can be read backwards, only from where their line begins.
 static uint32_t placeOfStop(const ProgramDatabase& database, const KAVOR_PCODE_MACHINE_STATE& machine) {
     using namespace pcode;
-    enum StopCode : LONG { divisionByZero = 2, badStore = 4, firstOfSyscalls = 10 };
+    enum StopCode : LONG { divisionByZero = 2, badStore = 4, halted = 5, firstOfSyscalls = 10 };
     const uint32_t counter = machine.m_Registers[registerPc];
     const LONG reason = machine.m_lError;
-    if (reason != divisionByZero && reason != badStore && reason < firstOfSyscalls) return counter;
+    if (reason != divisionByZero && reason != badStore && reason != halted && reason < firstOfSyscalls) return counter;
 
     const auto line = counter ? database.lineAt(counter - 1) : std::nullopt;
     if (!line) return counter;

@@ -91,26 +91,46 @@ TEST(StatusTexts, TellWhyTheMachineStands) {
     EXPECT_EQ(status(State::editing, 2, 5, true), "Edit|Release||ffde82");
 }
 
-TEST(Navigation, RetracesJumpsAndForgetsWhatIsGone) {
-    std::vector<int> shown;
-    CNavigationHistory history([&](const CNavigationHistory::Place& place) {
-        if (place.path != "gone") shown.push_back(place.line);
-        return place.path != "gone";
-    });
-    for (const auto& [path, line] : {std::pair{"a", 0}, {"a", 9}, {"gone", 5}, {"a", 10}, {"a", 20}})
-        history.Add({path, 0, line});
-    while (history.CanGoBack())
-        history.GoBack();
-    history.Add({"a", 0, 10}); // which lies just ahead
-    history.GoForward();
-    EXPECT_THAT(shown, testing::ElementsAre(10, 0, 10, 20));
+struct Navigation : testing::Test {
+    // What it shows until there is nothing further; "gone" can't be shown.
+    std::vector<int> all(void (CNavigationHistory::*go)(), bool (CNavigationHistory::*can)() const) {
+        for (shown.clear(); (history.*can)();)
+            (history.*go)();
+        return shown;
+    }
+    std::vector<int> back() { return all(&CNavigationHistory::GoBack, &CNavigationHistory::CanGoBack); }
+    std::vector<int> forward() { return all(&CNavigationHistory::GoForward, &CNavigationHistory::CanGoForward); }
 
+    std::vector<int> shown; // positions
+    CNavigationHistory history{[this](const CNavigationHistory::Place& place) {
+        if (place.path != "gone") shown.push_back(place.position);
+        return place.path != "gone";
+    }};
+};
+
+TEST_F(Navigation, LeadsToWhereOneJumpedFromHoweverNear) {
+    constexpr int visible = 30;
+    history.Follow({"a", 1000, 100}, visible);
+    history.Follow({"a", 1050, 105}, visible); // on foot
+    history.Add({"a", 1070, 107});
+    history.Add({"gone", 0, 0});
+    history.Add({"a", 20, 2});
+    history.Follow({"a", 5000, 500}, visible); // not on foot
+    EXPECT_THAT(back(), testing::ElementsAre(20, 1070, 1050));
+    history.Add({"a", 1075, 107}); // which lies just ahead
+    EXPECT_THAT(forward(), testing::ElementsAre(20, 5000));
+
+    history.TextChanged("a", 1000, 10);
+    history.TextChanged("a", 0, -15);
+    EXPECT_THAT(back(), testing::ElementsAre(5, 1070, 1045));
+}
+
+TEST_F(Navigation, RemembersTheLastTwentyPlaces) {
     for (int line = 100; line < 400; line += 10)
-        history.Add({"a", 0, line});
-    for (shown.clear(); history.CanGoBack();)
-        history.GoBack();
-    EXPECT_EQ(shown.size(), 19);
-    EXPECT_EQ(shown.back(), 200);
+        history.Add({"a", line, line});
+    const std::vector<int> places = back();
+    EXPECT_EQ(places.size(), 19);
+    EXPECT_EQ(places.back(), 200);
 }
 
 TEST(Preferences, ComeBackButLeaveTheDefaultFolderFreeToMove) {

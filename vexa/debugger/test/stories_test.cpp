@@ -301,7 +301,7 @@ TEST_F(Debugger, ShowsAndChangesTheVariablesOfC) {
     EXPECT_EQ(watches.value("ratio"), "1.23457");
     dialogs.expect("Modify Value", [](QWidget& dialog) {
         auto& list = widgetNamed<QComboBox>(dialog, "New value:");
-        EXPECT_EQ(list.currentText(), "1 - &h01 - BUSY");
+        EXPECT_EQ(list.currentText(), "BUSY - 1");
         list.setCurrentIndex(2);
         click(dialog, "OK");
     });
@@ -365,6 +365,44 @@ End Sub
     EXPECT_EQ(watches.value("s") + " " + locals.value("s"), "10: 0123456789 10: 0123456789");
     modifyString(locals, "s", "0123456789ABCD");
     EXPECT_EQ(locals.value("s"), "12: 0123456789AB red");
+}
+
+// Neither the number of elements nor the capacity of strings is the parameter's.
+TEST_F(Debugger, ShowsAndChangesAPassedArrayAsItsOwnerHasDeclaredIt) {
+    stopIn({{"main.kbs", R"(Dim names(3) As String(6)
+Dim m(2, 5) As Short
+Sub show(ByRef a(2) As String, ByRef m(2, 2) As Word)
+    a(0) = a(1)
+    m(0, 0) = m(1, 1)
+End Sub
+Sub on_sys_init()
+    names(0) = "zero"
+    names(1) = "one"
+    names(2) = "two"
+    m(1, 1) = 11
+    show(names, m)
+    sys.halt()
+    names(0) = ""
+End Sub
+)"}},
+           4);
+    const auto elements = [](const ShownList& list) {
+        return list.value("a/a(0)") + " " + list.value("a/a(1)") + " " + list.value("a/a(2)");
+    };
+    watch("a, names, m(1, 1)");
+    EXPECT_EQ(elements(locals), "4: zero 3: one 3: two");
+    EXPECT_EQ(elements(watches), "4: zero 3: one 3: two");
+    EXPECT_EQ(locals.value("m/m(1)/m(1)(1)") + " " + watches.value("m(1, 1)"), "11 (&h000b) 11 (&h000b)");
+
+    modifyString(locals, "a/a(1)", "changed");
+    modifyString(watches, "a/a(2)", "too");
+    EXPECT_EQ(watches.value("names/names(0)") + " " + watches.value("names/names(1)") + " " +
+                  watches.value("names/names(2)"),
+              "4: zero 6: change 3: too red");
+    EXPECT_EQ(lineAfter(Command::stepOver), 5);
+    EXPECT_EQ(elements(locals), "6: change red 6: change 3: too");
+
+    EXPECT_EQ(lineAfter(Command::run), 13); // at the halt, and not behind it
 }
 
 TEST_F(Debugger, ShowsOnlyWhatTheUserHasDeclared) {

@@ -4,6 +4,7 @@
 #include "common/look/look.h"
 #include "common/look/qt_text.h"
 #include "common/model/lists.h"
+#include "system/text.h"
 #include "vexa/debugger/values/types.h"
 #include "vexa/debugger/values/value_parsing.h"
 #include "vexa/panes/hex/hex_edit.h"
@@ -33,26 +34,36 @@ CModifyValueDlg::CModifyValueDlg(IKvType& type, std::vector<BYTE>& buffer)
         edit_ = addTextField("New value:", presentText_);
 }
 
+// "BUSY - 1": a member is found by its first letters. The value need not be one of them.
 void CModifyValueDlg::addMembers() {
     add("New value:", list_ = new QComboBox);
+    const auto stored = [](const std::vector<BYTE>& bytes) {
+        return QByteArray(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
+    };
     for (const auto& member : itemsOf(com::get(*type_.as<IKvEnumType>(), &IKvEnumType::get_MemberList))) {
-        BYTE bytes[sizeof(LONG)];
-        storeNumber(uint32_t(com::get(*member, &IKvEnumMember::get_Value)), bytes);
-        list_->addItem(editableText(bytes, *type_));
+        const LONG value = com::get(*member, &IKvEnumMember::get_Value);
+        std::vector<BYTE> bytes(buffer_.size());
+        storeNumber(uint64_t(value), bytes);
+        list_->addItem(toQt(text::format("%s - %d", com::get(*member, &IKvEnumMember::get_Name), value)),
+                       stored(bytes));
     }
-    if (list_->findText(presentText_) < 0) list_->addItem(presentText_);
-    list_->setCurrentText(presentText_);
+    if (list_->findData(stored(buffer_)) < 0) list_->addItem(presentText_, stored(buffer_));
+    list_->setCurrentIndex(list_->findData(stored(buffer_)));
 }
 
 // The present text may be rounded, so it isn't parsed.
 void CModifyValueDlg::accept() {
-    const QString typed = (list_ ? list_->currentText() : edit_->text()).trimmed();
+    if (list_) {
+        const QByteArray chosen = list_->currentData().toByteArray();
+        buffer_.assign(chosen.begin(), chosen.end());
+        return FormDialog::accept();
+    }
+    const QString typed = edit_->text().trimmed();
     const std::string text = fromQt(typed);
     if (typed == presentText_ || ParseValueForType(text, *type_, buffer_) ||
         ParseCharLiteralValue(text, *type_, buffer_))
         return FormDialog::accept();
     app().user.tell("Invalid value for this variable or register");
-    if (!edit_) return;
     edit_->selectAll();
     edit_->setFocus();
 }

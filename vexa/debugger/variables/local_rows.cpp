@@ -1,6 +1,7 @@
 #include "vexa/debugger/variables/local_rows.h"
 
 #include "common/model/lists.h"
+#include "common/model/passed_arrays.h"
 #include "system/calls.h"
 #include "vexa/debugger/values/types.h"
 #include "vexa/debugger/variables/contexts.h"
@@ -41,15 +42,30 @@ public:
     using CLocalVariableContext::CLocalVariableContext;
 
     void refresh() override {
-        setType(baseTypeOf(ownType().get()));
-        readBytes(ownAddress(), sizeOf(ownType().get()), [this](Data address) {
-            SetTypeAndAddress(type(), numberOf(address));
-            Read();
+        const Ref<IKvType> parameterType = baseTypeOf(ownType().get());
+        if (!type()) setType(parameterType);
+        readBytes(ownAddress(), sizeOf(ownType().get()), [=, this](Data bytes) {
+            const uint32_t address = numberOf(bytes);
+            if (KindOf(parameterType) != EKvType_ArrayB) return read(parameterType, address);
+            readBytes(address, headerSize, [=, this](Data header) {
+                read(TypeOfPassedArray(*rows_.core.database.module(), parameterType, uint16_t(numberOf(header))),
+                     address);
+            });
         });
     }
 
     // What was passed may have more room than the parameter says.
     size_t capacityOf(Data string) const override { return string[1]; }
+
+private:
+    void read(const Ref<IKvType>& type, uint32_t address) {
+        if (type) {
+            SetTypeAndAddress(type, address);
+            return Read();
+        }
+        cancelRead();
+        Invalidate();
+    }
 };
 
 // Unlike that of a C function's result, "f:2".

@@ -8,10 +8,12 @@ static bool isC(const CSourceEditCtrlBase& editor) { return codeLanguageOf(edito
 
 static std::string_view signOf(const CSourceEditCtrlBase& editor) { return isC(editor) ? "//" : "'"; }
 
+// Whole lines are selected up to the start of the next one, which isn't meant.
 static void forSelectedLines(const CSourceEditCtrlBase& editor, const std::function<void(int line)>& change) {
     const TextRange selection = editor.selection();
-    const int last = editor.LineFromPosition(selection.end);
-    for (int line = editor.LineFromPosition(selection.start); line <= last; ++line)
+    const int first = editor.LineFromPosition(selection.start), end = editor.LineFromPosition(selection.end);
+    const int last = end > first && selection.end == editor.PositionFromLine(end) ? end - 1 : end;
+    for (int line = first; line <= last; ++line)
         change(line);
 }
 

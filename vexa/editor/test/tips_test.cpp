@@ -151,15 +151,23 @@ TEST_F(Tips, ShowTheValuesOfCUnderTheirOwnNames) {
 struct spot { int x; } where;
 char letters[8];
 int numbers[2];
+struct link { int x; struct link* next; };
+int room[sizeof(struct link)];
 void on_sys_init() {
 int number = 77;
 int* pointer = &number;
 struct spot* far = &where;
-letters[0] = 'h'; numbers[0] = GLAD;
+letters[0] = 'h'; numbers[0] = GLAD; room[0] = 1;
+{ int number = 5;
+  far->x = number; }
 number = *pointer + far->x;
 }
 )",
           "number = *");
+    EXPECT_THAT(tipOver("number; }"), AllOf(HasSubstr("77"), EndsWith("a variable from a different scope")));
+    hover("number = *");
+    EXPECT_TRUE(eventually([] { return tip().ends_with("77 (&h004d)"); })) << tip();
+    EXPECT_THAT(tipOver("room[0]"), HasSubstr("room[6]")); // pointers have 4 bytes on this platform
     EXPECT_THAT(tipOver("pointer +"), AllOf(HasSubstr("pointer"), HasSubstr(" -> 77")));
     EXPECT_THAT(tipOver("GLAD;"), AllOf(HasSubstr("GLAD"), Not(HasSubstr("pointer"))));
     EXPECT_THAT(tipOver("letters[0]"), HasSubstr("\"h\""));
@@ -202,6 +210,16 @@ TEST_F(Definitions, AreReachedByKeyAndByLink) {
     press(Qt::Key_F12);
     EXPECT_EQ(document().path(), pathOf("other.kbs"));
     EXPECT_EQ(editor().GetCurrentLine(), 2);
+}
+
+TEST_F(Definitions, LeadBackHoweverNearTheyAreAndWhateverIsWrittenThere) {
+    open({{"main.kbs", "\nSub near()\nEnd Sub\nSub s()\nnear() ' call\nEnd Sub\n"}});
+    editor().MoveCaret(positionOf("near() '"));
+    press(Qt::Key_F12);
+    EXPECT_EQ(editor().GetCurrentLine(), 1);
+    type("Const LIMIT = 5\n");
+    ide.run(Command::goBack);
+    EXPECT_EQ(editor().GetCurrentPos(), positionOf("near() '"));
 }
 
 TEST_F(Definitions, AreThoseUnderTheMouseAfterScrolling) {

@@ -125,6 +125,8 @@ TEST_F(Typing, CommentsInOneStep) {
     } cases[] = {
         {"main.kbs", "^a\n\n  b|", Command::comment, "'a\n\n'  b"},
         {"main.kbs", "a ^b| c", Command::comment, "'a b c"},
+        {"main.kbs", "^a\n|b", Command::comment, "'a\nb"}, // as a click on the line's number selects
+        {"main.kbs", "^'a\n|'b", Command::uncomment, "a\n'b"},
         {"main.kbs", "^  'a\nb 'c\n''d|", Command::uncomment, "  a\nb 'c\n'd"},
         {"other.kc", "a ^b| c", Command::comment, "a /*b*/ c"},
         {"other.kc", "^a\nb|", Command::comment, "//a\n//b"},

@@ -1,6 +1,7 @@
 #include "vexa/editor/tips/value_tip.h"
 
 #include "common/kpp/format/value_formatter.h"
+#include "common/model/lists.h"
 #include "system/calls.h"
 #include "vexa/core/running/watches.h"
 #include "vexa/shell/application.h"
@@ -40,14 +41,38 @@ std::optional<SourcePlace> placeOf(const Ref<IKvSrcAnchor>& anchor) {
     return position ? std::optional(vexa::placeOf(*position)) : std::nullopt;
 }
 
+bool lies(const std::optional<SourcePlace>& place, IKvScope& scope) {
+    const auto begin = placeOf(com::get(scope, &IKvScope::get_Begin)),
+               end = placeOf(com::get(scope, &IKvScope::get_End));
+    return begin && end && liesBetween(*place, *begin, *end);
+}
+
+// By another variable of this name, in a block around the mouse that lies inside the variable's own.
+bool isHidden(IKvVariable& variable, Ref<IKvScope> scope, const std::optional<SourcePlace>& hovered, EKvLang language) {
+    const Bstr name = com::get(variable, &IKvVariable::get_Name);
+    const auto find = codeLanguageOf(language) == EKvLang_C ? &IKvScope::FindDecl : &IKvScope::FindDeclNoCase;
+    while (scope) {
+        const auto blocks = itemsOf(com::get(*scope, &IKvScope::get_ChildList));
+        // The compilers let a block end where the text behind it begins.
+        const auto next = std::ranges::find_if(blocks, [&](const auto& block) {
+            const auto end = placeOf(com::get(*block, &IKvScope::get_End));
+            return lies(hovered, *block) &&
+                   std::pair(end->line, end->column) != std::pair(hovered->line, hovered->column);
+        });
+        if (next == blocks.end()) return false;
+        scope = *next;
+        const Ref<IKvDecl> found = com::call(*scope, find, name.get(), VARIANT_FALSE);
+        if (found && com::get(*found, &IKvDecl::get_SrcItem) != &variable) return true;
+    }
+    return false;
+}
+
 // The name was looked up where the program stands, and may mean something else where the mouse is.
-std::string scopeNote(IKvWatchValue& value, const std::optional<SourcePlace>& hovered) {
+std::string scopeNote(IKvWatchValue& value, const std::optional<SourcePlace>& hovered, EKvLang language) {
     const auto variable = com::get(value, &IKvWatchValue::get_SrcItem).as<IKvVariable>();
     const Ref<IKvScope> scope = variable ? com::get(*variable, &IKvVariable::get_Scope) : nullptr;
     if (!scope || !hovered) return {};
-    const auto begin = placeOf(com::get(*scope, &IKvScope::get_Begin));
-    const auto end = placeOf(com::get(*scope, &IKvScope::get_End));
-    if (begin && end && liesBetween(*hovered, *begin, *end)) return {};
+    if (lies(hovered, *scope) && !isHidden(*variable, scope, hovered, language)) return {};
     return com::get(*scope, &IKvScope::get_Level)
                ? "<br><br><i>This value belongs to a variable from a different scope</i>"
                : "<br><br><i>This value belongs to a global variable</i>";
@@ -117,7 +142,7 @@ void ValueTip::OnWatchComplete(const Evaluation& evaluation, IKvWatchValue& resu
     const Ref<IKvValue> value = com::get(result, &IKvWatchValue::get_Value);
     if (!value) return;
     const EKvType kind = KindOf(com::get(*value, &IKvValue::get_Type));
-    const std::string note = scopeNote(result, evaluation.place);
+    const std::string note = scopeNote(result, evaluation.place, evaluation.language.kind);
     if (!evaluation.pointer.empty())
         return evaluation.show(evaluation.pointer + (kind == EKvType_String ? " -&gt;<br><br>" : " -&gt; ") +
                                valueHtml(*value) + note);

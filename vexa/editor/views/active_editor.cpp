@@ -23,7 +23,10 @@ std::string GetEditorSelectionOrWord() {
 }
 
 void GoToLineInActiveEditor(int line) {
-    if (CVexaDocument* active = app().documents.GetActiveDocument()) active->showLine(line, {.centre = true});
+    CVexaDocument* active = app().documents.GetActiveDocument();
+    if (!active) return;
+    active->RememberCaret();
+    active->showLine(line, {.centre = true});
 }
 
 }

@@ -42,11 +42,13 @@ public:
 
     bool showLine(int line, LineOptions options) override {
         editor().GotoLine(line);
-        textView().AddNavigationPoint();
+        options.isStep ? textView().FollowCaret() : textView().AddNavigationPoint();
         if (options.centre) textView().CentreCaretLineNearEdge();
         if (options.centre && options.animate) textView().StartCurrentLineAnimation();
         return true;
     }
+
+    void RememberCaret() override { textView().FollowCaret(); }
 
     bool showPosition(int position) override {
         editor().MoveCaret(position);

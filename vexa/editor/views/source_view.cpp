@@ -46,7 +46,7 @@ void CSourceView::addCommands() {
     on(Command::jumpToCursor, [this] {
         if (const auto address = addressOfCaretLine()()) app().session.SetRegisterValue(registerPc, *address);
     }).enabledIf([] { return app().session.state() == State::stopped; });
-    on(Command::contextHelp, [this] { ShowHelpKeyword(editor().selectionOrWord()); });
+    on(Command::contextHelp, [this] { ShowHelpKeyword(editor().selectionOrWord(), editor().language()->kind); });
 }
 
 // The line is that of now; the address is looked up when it is wanted, which may be after a build.

@@ -35,6 +35,12 @@ CSourceViewBase::CSourceViewBase(CVexaDocument& document, Editor* editor) : docu
         return true;
     };
     connect(editor, &Editor::SCN_UPDATEUI, this, &CSourceViewBase::editorUpdated);
+    editor->changing.listen(listening_, [this](const Editor::Change& change) {
+        const int length = change.range.length();
+        const bool isReplacedWhole = editor_.GetLength() == (change.isInsertion ? 0 : length);
+        if (!isReplacedWhole)
+            app().navigation.TextChanged(document_.path(), change.range.start, change.isInsertion ? length : -length);
+    });
     app().documents.activated.listen(listening_, [this](CVexaDocument* active) {
         if (active != &document_) return;
         editor_.highlightLastMatches();
@@ -87,7 +93,9 @@ void CSourceViewBase::GoToLineDialog() {
     const QPointer self(this);
     const auto line = CGotoDlg::askLine(editor_.GetCurrentLine() + 1, editor_.GetLineCount());
     if (!line || !self) return;
+    FollowCaret();
     editor_.GotoLine(int(std::clamp(*line, 1u, uint32_t(editor_.GetLineCount()))) - 1);
+    AddNavigationPoint();
     CentreCaretLineNearEdge();
     setFocus();
 }
@@ -133,7 +141,7 @@ void CSourceViewBase::editorUpdated(int what) {
     UpdateCurrentLineMarker();
     if (app().documents.GetActiveDocument() != &document_) return;
     showCaretInStatusBar();
-    if (what & Editor::SC_UPDATE_SELECTION && editor_.language()) AddNavigationPoint();
+    if (what & Editor::SC_UPDATE_SELECTION && editor_.language()) FollowCaret();
     const std::array enabled{editor_.hasSelection(), editor_.CanUndo(), editor_.CanRedo()};
     if (std::exchange(editCommands_, enabled) != enabled) app().commands.update();
 }
@@ -181,9 +189,12 @@ void CSourceViewBase::animate() {
     editor_.viewport()->update();
 }
 
-void CSourceViewBase::AddNavigationPoint() {
-    app().navigation.Add({document_.path(), editor_.GetCurrentPos(), editor_.GetCurrentLine()});
+CNavigationHistory::Place CSourceViewBase::caretPlace() const {
+    return {document_.path(), editor_.GetCurrentPos(), editor_.GetCurrentLine()};
 }
+
+void CSourceViewBase::AddNavigationPoint() { app().navigation.Add(caretPlace()); }
+void CSourceViewBase::FollowCaret() const { app().navigation.Follow(caretPlace(), editor_.LinesOnScreen()); }
 
 void ApplyEditorSettingsToAllViews() {
     for (CVexaDocument* document : app().documents.all())

@@ -2,6 +2,7 @@
 // The view of a document with text: an editor with the current line's marker, and the commands for any text.
 
 #include "vexa/core/commands.h"
+#include "vexa/core/navigation_history.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 
 namespace vexa {
@@ -16,7 +17,8 @@ public:
     void SetReadOnly(bool isReadOnly);
     void CentreCaretLineNearEdge();
     void StartCurrentLineAnimation();
-    void AddNavigationPoint();
+    void AddNavigationPoint(); // behind a jump
+    void FollowCaret() const;
 
 protected:
     CSourceViewBase(CVexaDocument& document, CSourceEditCtrlBase* editor); // which becomes its child
@@ -31,6 +33,7 @@ protected:
     Listening listening_;
 
 private:
+    CNavigationHistory::Place caretPlace() const;
     void addEditCommands();
     void addFindCommands();
     void GoToLineDialog();

@@ -199,6 +199,8 @@ void CFileView::editCaretLabel() {
     if (!caretItem()) return;
     app().frame().pane(Command::filesPane).ShowPane(true, true);
     editItem(currentItem());
+    if (auto* field = viewport()->findChild<QLineEdit*>()) // the extension mostly stays
+        field->setSelection(0, int(toQt(path::split(fromQt(field->text())).name).size()));
 }
 
 void CFileView::activate(QTreeWidgetItem& row) {

@@ -97,7 +97,7 @@ void COutput::addCommands() {
         if (keyword.empty())
             ShowPaneHelp(HelpTopic::output);
         else
-            ShowHelpKeyword(keyword);
+            ShowHelpKeyword(keyword, isFromC() ? EKvLang_C : EKvLang_Basic);
     });
     const auto togglePaths = [this] {
         OutputSettings changed = settings_;
@@ -303,6 +303,13 @@ std::string COutput::helpKeyword() const {
     const size_t start = message.find(introduction), end = message.find(':', start);
     if (end == message.npos) return {};
     return std::string(message.substr(0, end).substr(start + introduction.size()));
+}
+
+// The C compiler writes "main.kc(12) : error C1002", the other one no blank.
+bool COutput::isFromC() const {
+    const std::string line = GetLine(GetCurrentLine());
+    const auto location = ParseOutputLocation(line);
+    return location && std::string_view(line.data(), location->text.data()).ends_with(" :");
 }
 
 void COutput::keyPressEvent(QKeyEvent* event) {

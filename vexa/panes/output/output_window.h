@@ -27,6 +27,7 @@ public:
     bool JumpToLocation(int line);
     void NextResult();
     std::string helpKeyword() const; // the code of the error on the caret's line
+    bool isFromC() const;            // that compiler has written the line
 
     const OutputSettings& settings() const { return settings_; }
     void apply(const OutputSettings& settings);

@@ -129,7 +129,7 @@ TEST_F(FilesPane, RenamesEachOfTwoFilesOfOneName) {
     ASSERT_TRUE(AddFileToProject({"", "pump/B.kbs", "basic"}));
     EXPECT_FALSE(AddFileToProject({"", "pump/B.kbs", "basic"}));
     for (const auto& [newName, files] :
-         {std::pair("e.kbs", "a.kbs|B.kbs|c.kc|d.kbs|e.kbs"), std::pair("f.kbs", "a.kbs|c.kc|d.kbs|e.kbs|f.kbs")}) {
+         {std::pair("e", "a.kbs|B.kbs|c.kc|d.kbs|e.kbs"), std::pair("f", "a.kbs|c.kc|d.kbs|e.kbs|f.kbs")}) {
         regainFocus();
         runOn(row("Source/B"), Command::renameFile);
         auto* name = tree().findChild<QLineEdit*>();
@@ -151,7 +151,7 @@ TEST_F(FilesPane, RemovesRenamesAndAddsFiles) {
     runOn(row("Source/B"), Command::renameFile);
     auto* name = tree().findChild<QLineEdit*>();
     ASSERT_TRUE(name);
-    QTest::keyClicks(name, "e.kbs");
+    QTest::keyClicks(name, "e"); // the extension stays
     QTest::keyClick(name, Qt::Key_Return);
     ASSERT_TRUE(eventually([] { return below("Source") == "d.kbs|e.kbs"; }));
     EXPECT_TRUE(files::exists(folder + "e.kbs"));

@@ -90,6 +90,7 @@ TEST_F(OutputWindow, LeadsFromTheMessagesOfABuildToTheirLines) {
     const QPoint onError = output().PointFromPosition(output().PositionFromLine(hello + 2) + 9) + QPoint(0, 3);
     QTest::mouseClick(output().viewport(), Qt::LeftButton, {}, onError);
     EXPECT_EQ(output().helpKeyword(), "C1013");
+    EXPECT_FALSE(output().isFromC());
     QTest::mouseDClick(output().viewport(), Qt::LeftButton, {}, onError);
     EXPECT_EQ(place(), "main.kbs:60");
     EXPECT_TRUE(editor().hasFocus());

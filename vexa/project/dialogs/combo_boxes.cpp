@@ -2,6 +2,7 @@
 
 #include "common/look/qt_text.h"
 #include "interfaces/devra.h"
+#include "interfaces/norpak.h"
 #include "vexa/project/document/project_doc.h"
 #include "vexa/project/platforms/installed.h"
 #include "vexa/project/platforms/library_sets.h"
@@ -45,6 +46,15 @@ void CPlatformTransportComboBox::Fill(const CPlatformDesc* platform, bool keepSe
 
 const CPlatformTransport* CPlatformTransportComboBox::selected() const {
     return currentIndex() < 0 ? nullptr : &transports_[size_t(currentIndex())];
+}
+
+bool CPlatformTransportComboBox::takesAddress(const std::string& address) const {
+    Ref<IKvConnection> device;
+    if (selected())
+        com::guard([&] { device = com::create<IUnknown>(text::widen(selected()->device)).as<IKvConnection>(); });
+    if (!device || SUCCEEDED(device->put_Address(Bstr(address)))) return true;
+    app().user.tell(text::format("'%s' is not a valid target address.", address));
+    return false;
 }
 
 std::optional<std::string> CPlatformTransportComboBox::browse(const std::string& presentAddress) const {

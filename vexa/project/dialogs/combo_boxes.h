@@ -31,6 +31,7 @@ public:
     void Fill(const CPlatformDesc* platform, bool keepSelection);
     const CPlatformTransport* selected() const;
 
+    bool takesAddress(const std::string& address) const; // or tells the user that the device object refuses it
     bool canBrowse() const { return selected() && !selected()->browseDialog.empty(); }
     // Lets the user choose a target in the transport's own dialog, and gives its address.
     std::optional<std::string> browse(const std::string& presentAddress) const;

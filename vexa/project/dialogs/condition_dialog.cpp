@@ -1,12 +1,14 @@
 #include "vexa/project/dialogs/condition_dialog.h"
 
 #include "common/look/qt_text.h"
+#include "vexa/shell/application.h"
 #include "vexa/shell/help/help.h"
 
 #include <QBoxLayout>
 #include <QFocusEvent>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QRegularExpression>
 
 namespace vexa {
 
@@ -25,6 +27,19 @@ private:
         QLineEdit::focusOutEvent(&keepingSelection);
     }
 };
+
+// "DEBUG = 1 And Not REMOTE". The build takes "DEBUG And" for one that never holds, and leaves the file out in silence.
+bool isCondition(const QString& text) {
+    static const QRegularExpression form = [] {
+        const QString word = "(?!(?:and|or|xor|not|mod|shl|shr)\\b)[a-z_][\\w.]*",
+                      operand = "\\s*(?:(?:not\\b|[-+])\\s*)*(?:" + word + "|\\d+|&h[0-9a-f]+|&b[01]+|`[^`]+`)\\s*",
+                      operation = "(?:<>|<=|>=|[-+*/=<>]|(?:and|or|xor|mod|shl|shr)\\b)";
+        return QRegularExpression(
+            QRegularExpression::anchoredPattern(operand + "(?:" + operation + operand + ")*(?:'.*)?"),
+            QRegularExpression::CaseInsensitiveOption);
+    }();
+    return form.match(text).hasMatch();
+}
 
 }
 
@@ -91,5 +106,11 @@ void CFileConditionDlg::insertWord(QString word) {
 }
 
 std::string CFileConditionDlg::condition() const { return fromQt(condition_->text()); }
+
+bool CFileConditionDlg::takeInput() {
+    if (condition_->text().trimmed().isEmpty() || isCondition(condition_->text())) return true;
+    app().user.tellUnder("File Condition", text::format("'%s' is not a valid condition.", condition()));
+    return refuse(condition_);
+}
 
 }

@@ -14,6 +14,7 @@ public:
     std::string condition() const;
 
 private:
+    bool takeInput() override;
     QListWidget* newList(const QString& name, int width);
     void addName(const CPlatformDefine& definition);
     void insertWord(QString word);

@@ -138,6 +138,7 @@ bool CNewProjectDlg::takeInput() {
         app().user.tellUnder("New Project", "Invalid project name");
         return refuse(name_);
     }
+    if (!transport_->takesAddress(fromQt(address_->text()))) return refuse(address_);
     project_.source = templates_[size_t(templateList_->currentRow())];
     project_.location = fullLocation(*location_);
     project_.platform = platform_->GetSelectedName();

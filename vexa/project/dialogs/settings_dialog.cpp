@@ -155,6 +155,7 @@ bool CProjectSettingsDlg::takeInput() {
             "Cancel to select the address now.",
             true))
         return refuse(address_);
+    if (!transport_->takesAddress(address())) return refuse(address_);
     settings_.platform = platform_->GetSelectedName();
     settings_.transport = transport_->GetSelectedName();
     settings_.librarySet = librarySet_->GetSelectedName();

@@ -104,6 +104,7 @@ void CProjectDoc::UpdateBrowser() {
     com::check(browser.AddFile(EKvLang_Basic, Bstr(platform_.header), EKvBrowserFileFlag_NoInvalidate, header_.put()));
     const Ref<IKvModule> module = header_ ? com::get(*header_, &IKvBrowserFile::get_Module) : nullptr;
     if (!module) return;
+    com::check(com::get(*module, &IKvModule::get_CodeGenMgr)->put_DataAddressSize(ULONG_PTR(platform_.dataBits / 8)));
     com::check(browser.put_PlatformModule(module.get()));
     tellExcludedSources(browser, *this);
     com::check(browser.InvalidateAllFiles());

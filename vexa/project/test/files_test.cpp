@@ -116,6 +116,9 @@ TEST_F(ProjectFiles, GetAConditionThatTheBuildFollows) {
         pick(dialog, "Operators", "=");
         pick(dialog, "Values", "1");
         EXPECT_EQ(condition.text(), "A = 1");
+        condition.setText("A AND");
+        click(dialog, "OK");
+        condition.setText("A = 1");
         click(dialog, "OK");
     });
     ide.run(Command::fileCondition);
@@ -125,7 +128,8 @@ TEST_F(ProjectFiles, GetAConditionThatTheBuildFollows) {
 
     tree.names = {"wrong.kbs", "main.kbh"};
     ide.run(Command::fileCondition);
-    EXPECT_THAT(heard(), ElementsAre(StartsWith("Conditions cannot be set on header files.")));
+    EXPECT_THAT(heard(), ElementsAre("'A AND' is not a valid condition.",
+                                     StartsWith("Conditions cannot be set on header files.")));
 }
 
 TEST_F(ProjectFiles, ChangeTheirTypeOrStayAsTheyWere) {

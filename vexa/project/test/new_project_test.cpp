@@ -66,7 +66,7 @@ TEST_F(NewProjects, KeepAnAddressForEachTransportAndRefuseNamesThatAreNoFolders)
         type(dialog, "Target address:", "for x");
         choose(dialog, "Transport:", "Network");
         EXPECT_EQ(field(dialog, "Target address:").text(), "");
-        type(dialog, "Target address:", "for udp");
+        type(dialog, "Target address:", "0.1.2.3.4.5");
         type(dialog, "Location:", "~/work");
         for (const char* name : {"a/b", "a\\b", ".", "..", "good"}) {
             type(dialog, "Project name:", name);
@@ -76,7 +76,7 @@ TEST_F(NewProjects, KeepAnAddressForEachTransportAndRefuseNamesThatAreNoFolders)
     ide.run(Command::newProject);
     EXPECT_EQ(heard(), std::vector<std::string>(4, "Invalid project name"));
     EXPECT_THAT(read("work/good/good.kpr"),
-                testing::ContainsRegex("transport=udp\\s+\\[address1]\\s+transport=udp\\s+address=for udp\\s+"
+                testing::ContainsRegex("transport=udp\\s+\\[address1]\\s+transport=udp\\s+address=0.1.2.3.4.5\\s+"
                                        "\\[address2]\\s+transport=x\\s+address=for x"));
     EXPECT_EQ(settingsKey("vexapaths").text("project_dir"), ide.home / "work/");
 }

@@ -88,8 +88,12 @@ TEST_F(Settings, ShowTheAddressOfThePlatformUntilOneIsTyped) {
         QTest::keyClicks(&address, "7");
         choose(dialog, "Platform:", "TQ");
         expectAddress("0.1.1.1.1.17", false);
+        address.setText("hello");
+        click(dialog, "OK");
+        address.setText("0.1.1.1.1.17");
         click(dialog, "OK");
     });
+    EXPECT_THAT(heard(), ElementsAre("'hello' is not a valid target address."));
     EXPECT_EQ(app().project->GetTargetAddress(), "0.1.1.1.1.17");
     EXPECT_EQ(defines(), "/dQ=9 /dA=0 /dB=5");
     EXPECT_THAT(read("p/p.kpr"), HasSubstr("address=0.1.1.1.1.1\n"));

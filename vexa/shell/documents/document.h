@@ -16,6 +16,7 @@ public:
         bool centre = false;  // when it lies near an edge
         bool mark = false;    // with the jump marker
         bool animate = false; // the line flashes
+        bool isStep = false;  // of the program: no jump, unless it leads far away
     };
 
     ~CVexaDocument() override; // with its view
@@ -48,6 +49,7 @@ public:
     // Of documents with text; the others give false, or nothing.
     virtual bool showLine(int /*line*/, LineOptions) { return false; }
     virtual bool showPosition(int /*position*/) { return false; }
+    virtual void RememberCaret() {} // as the place to which Go Back will lead
     virtual void ClearJumpMarker() {}
     virtual std::string selectionOrWord() { return {}; }
     virtual const LanguageDefinition* language() const { return nullptr; } // of a source

@@ -106,13 +106,14 @@ CVexaDocument* CVexaDocManager::OpenDocumentByPath(std::string_view path) {
 
 CVexaDocument* CVexaDocManager::ShowSourceLine(std::string_view path, int line, CVexaDocument::LineOptions options) {
     if (options.mark) ClearJumpMarkers();
+    if (active_) active_->RememberCaret();
     CVexaDocument* document = OpenDocumentByPath(path);
     return document && document->showLine(line, options) ? document : nullptr;
 }
 
 void CVexaDocManager::showExecutionPoint() {
     const auto& place = app_.executionPoint.place();
-    if (place && place->line) ShowSourceLine(place->line->path, place->line->line, {.centre = true});
+    if (place && place->line) ShowSourceLine(place->line->path, place->line->line, {.centre = true, .isStep = true});
 }
 
 CVexaDocument* CVexaDocManager::GetActiveOrFirstBasicDoc() {
@@ -213,10 +214,33 @@ bool CVexaDocManager::close(CVexaDocument& document) {
     return true;
 }
 
+// The text in an editor may be the only copy.
+bool CVexaDocManager::SaveModified(const std::vector<CVexaDocument*>& documents) {
+    constexpr size_t mostNames = 20;
+    for (CVexaDocument* document : documents)
+        document->SyncItemState(); // which tells of changes in a form
+    std::vector<CVexaDocument*> orphans;
+    std::ranges::copy_if(documents, std::back_inserter(orphans), [](const CVexaDocument* document) {
+        return !document->IsModified() && document->holdsWhatNoFileHas();
+    });
+    if (orphans.size() < 2) return std::ranges::all_of(documents, &CVexaDocument::SaveModified);
+
+    std::string names;
+    for (const CVexaDocument* document : orphans | std::views::take(mostNames))
+        names += text::format("%s\n", path::fileNameOf(document->path()));
+    if (orphans.size() > mostNames) names += text::format("and %d more\n", orphans.size() - mostNames);
+    const auto answer = app_.user.askOrCancel(
+        text::format("These files have been deleted outside of VEXA:\n\n%s\nDo you want to save them again?", names));
+    return answer && std::ranges::all_of(documents, [&](CVexaDocument* document) {
+               const bool isOrphan = std::ranges::find(orphans, document) != orphans.end();
+               return isOrphan ? !*answer || document->DoFileSave() : document->SaveModified();
+           });
+}
+
 bool CVexaDocManager::CloseAllDocuments(bool allButActive) {
     std::vector<CVexaDocument*> leaving = activations_; // the active one last, so that no other takes its place
     if (allButActive) std::erase(leaving, active_);
-    if (!std::ranges::all_of(leaving, &CVexaDocument::SaveModified)) return false;
+    if (!SaveModified(leaving)) return false;
     for (CVexaDocument* document : leaving)
         closeWithoutAsking(*document);
     return true;

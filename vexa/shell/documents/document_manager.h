@@ -40,7 +40,9 @@ public:
     void ClearJumpMarkers();
     void SetFileExtensionInTab(bool isShown);
 
-    // They ask about changes; false when the user cancels.
+    // Asks about each that was changed, and once about all whose files are gone; false when the user cancels.
+    bool SaveModified(const std::vector<CVexaDocument*>& documents);
+    // They ask likewise.
     bool close(CVexaDocument& document);
     bool CloseAllDocuments(bool allButActive);
     void closeWithoutAsking(CVexaDocument& document);

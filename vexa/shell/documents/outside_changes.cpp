@@ -25,6 +25,13 @@ struct Question {
     bool losesChanges = false;
 };
 
+// Reloading leads to the state "Edit".
+const char* whatReloadEnds(State state) {
+    if (isDebugging(state)) return "\nThis will end the debug session.";
+    if (state == State::building) return "\nThis will cancel the build process.";
+    return state == State::noProject || isAtRest(state) ? "" : "\nThis will terminate the current operation.";
+}
+
 class CReloadModDlg : public QDialog {
 public:
     explicit CReloadModDlg(const Question& question) : QDialog(look::frontWindow()) {
@@ -49,10 +56,11 @@ public:
         column->setSpacing(12);
         column->addWidget(name);
         column->addWidget(new QLabel(
-            question.losesChanges
-                ? "It seems that this file has been modified outside of VEXA, and you have changed it here.\n"
-                  "Do you want to reload it? Your changes will be lost."
-                : "It seems that this file has been modified outside of VEXA.\nDo you want to reload it?"));
+            (question.losesChanges
+                 ? "It seems that this file has been modified outside of VEXA, and you have changed it here.\n"
+                   "Do you want to reload it? Your changes will be lost."
+                 : "It seems that this file has been modified outside of VEXA.\nDo you want to reload it?") +
+            QString(whatReloadEnds(app().session.state()))));
         column->addLayout(buttons);
     }
 };

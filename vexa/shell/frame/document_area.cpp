@@ -58,6 +58,7 @@ QTabWidget* DocumentArea::addGroup(int index) {
         Qt::QueuedConnection);
     connect(group, &QTabWidget::tabBarClicked, this, [group](int tab) { bringToFront(group->widget(tab)); });
     group->tabBar()->setFocusPolicy(Qt::NoFocus);
+    group->tabBar()->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab); // when one is dragged away
     group->tabBar()->installEventFilter(this);
     // The wheel and Ctrl+Tab change the tab, too.
     connect(group, &QTabWidget::currentChanged, this, [group] { bringToFront(group->currentWidget()); });

@@ -75,11 +75,11 @@ std::string& helpFolder() {
 
 void ShowPaneHelp(HelpTopic topic) { openHelpWindow().showPage(toQt(pageOf(topic))); }
 
-void ShowHelpKeyword(const std::string& keyword) {
+void ShowHelpKeyword(const std::string& keyword, EKvLang language) {
     if (keyword.empty())
         ShowPaneHelp(HelpTopic::contents);
     else
-        openHelpWindow().showKeyword(toQt(keyword));
+        openHelpWindow().showKeyword(toQt(keyword), codeLanguageOf(language) == EKvLang_C);
 }
 
 void setHelpTopic(QWidget* window, HelpTopic topic) {

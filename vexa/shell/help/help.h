@@ -1,6 +1,8 @@
 #pragma once
 // The ways into the manual.
 
+#include "interfaces/modra.h"
+
 #include <string>
 
 class QWidget;
@@ -40,7 +42,8 @@ std::string& helpFolder();
 void installHelp(CVEXAApp& application);
 
 void ShowPaneHelp(HelpTopic topic);
-void ShowHelpKeyword(const std::string& keyword); // "C1006", "sock.write"
+// "C1006", "sock.write". C's own meaning of it comes first where the word is from C.
+void ShowHelpKeyword(const std::string& keyword, EKvLang language = EKvLang_Basic);
 // F1 in this view or dialog opens the topic.
 void setHelpTopic(QWidget* window, HelpTopic topic);
 

@@ -95,12 +95,14 @@ void HelpWindow::showPage(const QString& page) {
     page_->setSource(url);
 }
 
-void HelpWindow::showKeyword(const QString& keyword) {
+void HelpWindow::showKeyword(const QString& keyword, bool isOfC) {
     word_->setText(keyword);
-    scrollIndexTo(keyword);
-    const QListWidgetItem* entry = index_->currentItem();
-    if (entry && entry->text().compare(keyword, Qt::CaseInsensitive) == 0)
-        return showPage(entry->data(Qt::UserRole).toString());
+    for (const QString& word : isOfC ? QStringList{keyword + " (C)", keyword} : QStringList{keyword}) {
+        scrollIndexTo(word);
+        const QListWidgetItem* entry = index_->currentItem();
+        if (entry && entry->text().compare(word, Qt::CaseInsensitive) == 0)
+            return showPage(entry->data(Qt::UserRole).toString());
+    }
     if (page_->source().isEmpty()) showPage(contents);
     word_->setFocus();
 }

@@ -11,7 +11,7 @@
 
 namespace vexa {
 
-PaneCaption::PaneCaption(CVexaDockablePane& pane, const QWidget& content) : content_(content) {
+PaneCaption::PaneCaption(CVexaDockablePane& pane, QWidget& content) : content_(content) {
     auto* name = new QLabel(pane.windowTitle());
     QPalette colours = name->palette();
     colours.setColor(QPalette::WindowText, look::colours::captionText);
@@ -46,6 +46,12 @@ void PaneCaption::addButton(look::Glyph glyph, const QString& tip, std::function
     button->setAccessibleName(tip);
     connect(button, &QToolButton::clicked, this, std::move(action));
     layout()->addWidget(button);
+}
+
+// The pane needs the click too, to be dragged.
+void PaneCaption::mousePressEvent(QMouseEvent* event) {
+    content_.setFocus();
+    event->ignore();
 }
 
 void PaneCaption::paintEvent(QPaintEvent*) {

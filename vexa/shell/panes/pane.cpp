@@ -12,11 +12,6 @@ namespace vexa {
 
 namespace {
 
-// Before a pane goes. Qt would pass the focus to the next field, which may be the search box.
-void giveUpFocus(const QWidget& holder) {
-    if (holder.isAncestorOf(QApplication::focusWidget())) app().documents.FocusActiveView();
-}
-
 // Gives a pane its first size, whatever its view would like.
 class Holder : public QWidget {
 public:
@@ -51,6 +46,10 @@ protected:
     }
 };
 
+}
+
+void giveUpFocus(const QWidget& leaving) {
+    if (leaving.isAncestorOf(QApplication::focusWidget())) app().documents.FocusActiveView();
 }
 
 CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, EdgeStrips& strips)

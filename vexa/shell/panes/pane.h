@@ -11,6 +11,9 @@ namespace vexa {
 class EdgeStrips;
 class SlideOut;
 
+// Before a pane goes: Qt would pass the focus to the next field, which may be the search box.
+void giveUpFocus(const QWidget& leaving);
+
 class CVexaDockablePane : public QDockWidget {
 public:
     // Named by the command that shows and hides it.

@@ -2,8 +2,9 @@
 
 #include "vexa/shell/application.h"
 
+#include <QChildEvent>
 #include <QLayout>
-#include <QTabWidget>
+#include <QTabBar>
 #include <ranges>
 
 namespace vexa {
@@ -52,6 +53,24 @@ bool isShownIn(Mode mode, const PaneInfo& pane) {
     return visibilityKey(mode).number(infoOf(pane.command).text).value_or(pane.shownFrom && mode >= pane.shownFrom);
 }
 
+// A click on a pane's tab gives it the focus, as its key does. Qt makes the tab bars whenever it needs them.
+class TabClicks : public QObject {
+public:
+    explicit TabClicks(QMainWindow& frame) : QObject(&frame) { frame.installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject* frame, QEvent* event) override {
+        auto* tabs = event->type() == QEvent::ChildPolished
+                         ? qobject_cast<QTabBar*>(static_cast<QChildEvent*>(event)->child())
+                         : nullptr;
+        const auto activate = [frame, tabs](int index) {
+            if (auto* pane = frame->findChild<CVexaDockablePane*>(tabs->tabText(index))) pane->ShowPane(true, true);
+        };
+        if (tabs) connect(tabs, &QTabBar::tabBarClicked, this, activate, Qt::QueuedConnection);
+        return false;
+    }
+};
+
 }
 
 std::string layoutSection(std::string_view name) {
@@ -60,6 +79,7 @@ std::string layoutSection(std::string_view name) {
 
 Panes::Panes(QMainWindow& frame) : strips_(frame) {
     frame.setDockNestingEnabled(true);
+    new TabClicks(frame);
     frame.setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
     frame.setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
     for (const PaneInfo& info : table) {

@@ -128,7 +128,10 @@ void SlideOut::retire() {
 }
 
 void SlideOut::showEvent(QShowEvent*) { qApp->installEventFilter(this); }
-void SlideOut::hideEvent(QHideEvent*) { qApp->removeEventFilter(this); }
+void SlideOut::hideEvent(QHideEvent*) {
+    qApp->removeEventFilter(this);
+    giveUpFocus(*this);
+}
 
 // It may have come out without taking the focus. Then it goes when the user carries on where the focus is.
 bool SlideOut::eventFilter(QObject* target, QEvent* event) {

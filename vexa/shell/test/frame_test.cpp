@@ -225,6 +225,46 @@ TEST_F(Frame, AFileThatWasDeletedOutsideIsStillInItsDocument) {
     EXPECT_FALSE(app().commands.isEnabled(Command::save));
 }
 
+TEST_F(Frame, AllFilesThatWereDeletedOutsideAreOneQuestion) {
+    change(0, "new");
+    for (const size_t number : {1, 2})
+        files::remove(documents[number]->path());
+    const std::string question =
+        "These files have been deleted outside of VEXA:\n\nb.kbs\nc.kbs\n\nDo you want to save them again?";
+    ide.user.answers = {std::nullopt, false, false, true, true};
+    EXPECT_FALSE(app().SaveAllModified());
+    EXPECT_TRUE(app().SaveAllModified());
+    EXPECT_TRUE(app().SaveAllModified());
+    EXPECT_THAT(ide.user.heard,
+                ElementsAre(question, question, "Save changes to a.kbs?", question, "Save changes to a.kbs?"));
+    EXPECT_EQ(files::readText(documents[0]->path()) + files::readText(documents[2]->path()), "newc");
+}
+
+TEST_F(Frame, AClickOnAPaneTakesTheKeysThere) {
+    const CMainFrame& frame = app().frame();
+    for (const Command shown : {Command::projectBrowserPane, Command::fileBrowserPane}) {
+        frame.pane(shown).setContent(new QLineEdit);
+        frame.pane(shown).ShowPane(true);
+    }
+    const auto hasFocus = [&](Command pane) {
+        return eventually([&] { return frame.pane(pane).content()->hasFocus(); });
+    };
+    QTabBar* tabs = nullptr;
+    ASSERT_TRUE(eventually([&] { return (tabs = frame.findChild<QTabBar*>({}, Qt::FindDirectChildrenOnly)); }));
+    const int front = tabs->currentIndex();
+    for (const int tab : {front, 1 - front, 1 - front}) { // the one in front too
+        documents[0]->line.setFocus();
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(tab).center());
+        EXPECT_TRUE(
+            hasFocus(tabs->tabText(tab).endsWith("File") ? Command::fileBrowserPane : Command::projectBrowserPane));
+    }
+    documents[0]->line.setFocus();
+    QWidget& caption = *frame.pane(Command::projectBrowserPane).titleBarWidget();
+    frame.pane(Command::projectBrowserPane).ShowPane(true);
+    QTest::mouseClick(caption.findChild<QLabel*>(), Qt::LeftButton);
+    EXPECT_TRUE(hasFocus(Command::projectBrowserPane));
+}
+
 TEST_F(Frame, ALogoutAsksAsClosingDoesAndOnlyOnce) {
     CMainFrame& frame = app().frame();
     change(0, "new");
@@ -253,6 +293,7 @@ TEST_F(Frame, ATabAtTheEdgeMakesAGroupThatGoesWithItsLastTab) {
     ASSERT_EQ(area.count(), 2);
     EXPECT_TRUE(documents[0]->line.isVisible() && documents[2]->line.isVisible());
     EXPECT_EQ(app().documents.GetActiveDocument(), documents[0]);
+    EXPECT_TRUE(documents[2]->line.isVisible()); // which was shown before
     ide.run(Command::closeFile);
     EXPECT_EQ(area.count(), 1);
     EXPECT_EQ(app().documents.GetActiveDocument(), documents[2]);
@@ -290,6 +331,7 @@ TEST_F(Frame, TabsAndPinsObeyTheMouse) {
     for (const bool isOut : {true, false, true}) {
         click(app().frame(), "Files");
         EXPECT_EQ(slideOut()->isVisible(), isOut);
+        EXPECT_TRUE((isOut ? pane.content() : &documents[0]->line)->hasFocus());
     }
     ASSERT_TRUE(eventually([&] { return slideOut()->width() > 100; })); // else its buttons have no room yet
     clickIcon(*slideOut(), "Auto Hide");
@@ -465,12 +507,15 @@ TEST(Help, OpensTopicsAndKeywords) {
     const std::string installed = std::exchange(helpFolder(), ide.home / "");
     for (const char* page : {"index", "pane_watch", "errors"})
         files::replace(ide.home / (page + std::string(".htm")), page);
-    files::replace(ide.home / "keywords.txt", "Dim=basic.htm\nC1006=errors.htm#C1006\nWhile=basic.htm\n");
+    files::replace(ide.home / "keywords.txt",
+                   "Dim=basic.htm\nC1006=errors.htm#C1006\nC1006 (C)=pane_watch.htm\nWhile=basic.htm\n");
     const auto page = [] { return app().frame().findChild<QTextBrowser*>()->toPlainText(); };
     ShowPaneHelp(HelpTopic::watch);
     EXPECT_EQ(page(), "pane_watch");
     ShowHelpKeyword("c1006");
     EXPECT_EQ(page(), "errors");
+    ShowHelpKeyword("C1006", EKvLang_HtmlC);
+    EXPECT_EQ(page(), "pane_watch");
     ShowPaneHelp(HelpTopic::locals);
     EXPECT_EQ(page(), "index");
     ShowHelpKeyword("else");
