@@ -160,9 +160,7 @@ Type CCompiler::ParseTypeName() { return ParseDeclarator(ParseDeclSpecifiers(), 
 
 bool CCompiler::IsTypeNameAhead(size_t ahead) {
     const TToken& token = GetToken(ahead);
-    if (token.code == tokenIdentifier) return bool(FindType(token));
-    return (token.code >= keywordVoid && token.code <= keywordString) ||
-           (token.code >= keywordStruct && token.code <= keywordEnum);
+    return token.code == tokenIdentifier ? bool(FindType(token)) : BeginsType(token.code);
 }
 
 }

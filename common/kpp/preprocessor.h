@@ -36,7 +36,7 @@ public:
     // For a grammar that finds no other meaning for the next token: replaces it by the foreign macro that it names.
     bool ExpandForeignMacro();
 
-    int GetConditionalNesting() const { return nesting_; }
+    int GetConditionalNesting() const { return int(conditionals_.size()); }
     bool GetPos(TSrcPos& pos) override { return macros.GetPos(pos); }
 
     CMacroProcessor macros;
@@ -93,8 +93,8 @@ private:
     bool SkipBranch(TToken& directive);
 
     const bool concatenateLiterals_;
-    int nesting_ = 0;    // of the conditionals that are open in active code
-    TToken includeName_; // of the last include directive
+    std::vector<bool> conditionals_; // those that are open in active code: whether their "#else" has come
+    TToken includeName_;             // of the last include directive
 };
 
 }
