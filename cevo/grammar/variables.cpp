@@ -2,6 +2,7 @@
 // stands.
 
 #include "cevo/compiler.h"
+#include "common/model/value.h"
 #include "interfaces/mofa.h"
 
 namespace cevo {
@@ -78,7 +79,7 @@ void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
         if (kindOf(*source) == EKvType_Void) break;
         if (kindOf(*source) == EKvType_Reference && !isSame(*operandType(type), *operandType(*source)))
             RequireComplete(*operandType(*source));
-        return;
+        return WarnOfCut(type, TextSizeOf(value));
     case EKvCanMove_Explicit: ReportTypeError(errorNoImplicitCast, type, *source);
     case EKvCanMove_OnlyIfNull:
         if (isConstant(*value) && com::get(*moves_, &IKvMoveMgr::CastValueToLong, constantOf(*value).get()) == 0)
@@ -87,6 +88,30 @@ void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
     case EKvCanMove_None: break;
     }
     ReportTypeError(errorCannotCast, type, *source);
+}
+
+// What the value brings into a string: the characters of a literal, or all bytes of an array or a structure. 0 if only
+// the device knows.
+uint32_t CCompiler::TextSizeOf(const Value& value) {
+    Type type = com::get(*value, &IKvCodeGenValue::get_Type);
+    if (!type) return 0;
+    type = operandType(*type);
+    switch (kindOf(*type)) {
+    case EKvType_String: return isConstant(*value) ? bytesOf(*constantOf(*value))[0] : 0;
+    case EKvType_Array: return sizeOf(*type) - isConstant(*value);
+    case EKvType_Struct:
+    case EKvType_Union: return sizeOf(*type);
+    default: return 0;
+    }
+}
+
+// That less than the type says may fit is no surprise; that no string holds it is one.
+void CCompiler::WarnOfCut(IKvType& string, uint32_t size) {
+    constexpr uint32_t longest = 255;
+    const Type type = operandType(string);
+    if (size <= longest || kindOf(*type) != EKvType_String || noEmitDepth_) return;
+    const bool isReference = kindOf(string) == EKvType_Reference; // to a string of any capacity
+    ReportWarning(GetToken().pos, warningTextCut, isReference ? longest : capacityOf(*type), size);
 }
 
 }

@@ -43,6 +43,8 @@ TEST_F(Messages, Declarations) {
         {"int *;", "1251: invalid declaration"},
         {"static extern int a;", "1266: more than one storage class specified"},
         {"long int a;", "1267: more than one type specifier used"},
+        {"struct S { int a; }\nint x;", "1002: expected ';' before 'int'", 2},
+        {"enum E { A }\nstatic void f() { }", "1002: expected ';' before 'void'", 2},
         {"const int a;", "1283: 'declaration specifier(s)' expected"},
         {"string<256> s;", "1326: string capacity must not exceed 255"},
         {"string<-1> s;", "1326: string capacity must not exceed 255"},
@@ -61,6 +63,9 @@ TEST_F(Messages, Declarations) {
         {"property p { int get; }", "1275: term does not evaluate to a function"},
         {"int a;\n#error stop\n", "1101:  stop", 2},
         {std::string("int a;\n\0", 8), "1001: unrecognized token", 2},
+        {"int a;\n/* int b;\nint c;\n", "1117: matching '*/' not found", 2},
+        {"int a;\n#if 1\nint b;\n", "1107: matching '#endif' not found", 4},
+        {"#if 1\n#else\n#else\n#endif\n", "1103: unexpected '#else' / '#elif'", 3},
     });
     expectAll({{"int len; int val;", "1277: 'val': identifier redefinition"},
                {"void start(int a) { }", "1277: 'start': identifier redefinition"}},
@@ -199,6 +204,27 @@ TEST_F(Messages, Functions) {
               "0 t.kc(1) : warning C1325: function or method call operator () missing\n");
 }
 
+TEST_F(Messages, WarnOfATextThatNoStringHolds) {
+    const std::string a = "\"" + repeated("a", 200) + "\"", globals = "struct S { char t[300]; } s; string u;\n";
+    const std::pair<std::string, const char*> cases[] = {
+        {"write(" + a + a + ");", "255 of these 400"},
+        {"u = " + a + " + " + a + ";", "255 of these 400"},
+        {"write(s);", "255 of these 300"},
+        {"u = u + s.t;", "255 of these 300"},
+        {"u += s.t;", "255 of these 300"},
+        {"string<5> v = " + a + a + ";", "5 of these 400"},
+        {"string t[] = {" + a + a + "};", "255 of these 400"},
+    };
+    for (const auto& [statement, sizes] : cases)
+        EXPECT_EQ(compile(globals + "void f() { " + statement + " }", {"-pp.kph"}),
+                  text::format("0 t.kc(2) : warning C1329: a string holds only %s bytes\n", sizes));
+    for (const std::string& statement :
+         {"write(" + a + ");", "char t[] = " + a + a + ";", "string<5> v = " + a + ";",
+          std::string("print(sizeof(u + s.t));"), std::string("s = u;"), "u = u + " + a + ";"})
+        EXPECT_EQ(compile(globals + "void print(long); void f() { " + statement + " }", {"-pp.kph"}), "0 ")
+            << statement;
+}
+
 TEST_F(Messages, Statements) {
     expectAllInBody({
         {"return 1;", "1238: invalid return"},
@@ -234,6 +260,9 @@ TEST_F(Messages, Expressions) {
         {"*(void*)p = v();", "1229: cannot cast from 'void' to 'void&'"},
         {"a = p;", "2202: no implicit cast from 'int*' to 'int'"},
         {"1 = a;", "1328: not an l-value"},
+        {"(a + 0) = 7;", "1328: not an l-value"},
+        {"(*p * 1)++;", "1328: not an l-value"},
+        {"+a = 7;", "1328: not an l-value"},
         {"if (a + 1 = a);", "1328: not an l-value"},
         {"(a ? a : s.m) += 2;", "1328: not an l-value"},
         {"two(1)++;", "1328: not an l-value"},
@@ -242,6 +271,7 @@ TEST_F(Messages, Expressions) {
         {"string u; (u + u)[0] = 65;", "1328: not an l-value"},
         {"a = s.x;", "1328: member 'x' not found"},
         {"a = *t;", "1328: invalid operator for this type"},
+        {"write(\"Port: \" + 80);", "1328: invalid operator for these types"},
         {"a = p - t;", "1328: invalid operator for these types"},
         {"void* q; q += 2;", "1328: invalid operator for these types"},
         {"void* q; q++;", "1328: invalid operator for these types"},

@@ -13,7 +13,8 @@ namespace modra {
 CKvMoveMgr::CKvMoveMgr(Owner& owner) : Part(owner), movers_(createMovers(owner)) {}
 
 void CKvMoveMgr::move(const Value& target, const Value& source) {
-    if (!target.variable() && !target.isProperty()) ThrowError(errors::invalidOperation, "not an l-value");
+    if (target.isResult || (!target.variable() && !target.isProperty()))
+        ThrowError(errors::invalidOperation, "not an l-value");
     if (source.isProperty())
         ReadProperty(target, *source.item->as<CKvProperty>());
     else if (source.isCondition())
@@ -35,12 +36,14 @@ void CKvMoveMgr::moveValue(CKvVariable& target, const Value& source) {
     CKvCodeGenMgr& generator = module().generator;
     CKvTypeRoot& to = required(target.type).modify(EKvModifyType_Move);
     const auto create = [&](const Value& value) {
-        Mover* mover = selectMover(movers_, to, required(value.type).modify(EKvModifyType_Move));
+        Mover* mover = selectMover(movers_, *target.type, value);
         if (!mover) ThrowError(errors::invalidOperation, "cannot move values of these types");
         generator.createMove(*mover, target, value);
     };
     if (source.isConstant() && required(source.type).kind == EKvType_Reference)
         create(generator.placeOf(source));
+    else if (source.isConstant() && becomesTruth(*source.type, *target.type))
+        create(cast(module().constants.intValue(toFloat(source.constant) != 0), to));
     else if (source.isConstant() && needsCast(source.constant, to))
         create(cast(source.constant, to));
     else

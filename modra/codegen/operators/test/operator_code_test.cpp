@@ -159,7 +159,7 @@ TEST_P(OperatorCode, ComparesEveryPairOfNumericTypes) {
     load();
 
     runOnEdges([&](const Numeric& left, double a, const Numeric& right, double b, const std::string& name) {
-        const Integers pair(left, right, device.dataBits);
+        const Integers pair(left, right, 16); // also where the registers are wider
         const bool asFloats = left.isFloat() || right.isFloat();
         const double x = asFloats ? float(a) : double(pair.valueOf(a)),
                      y = asFloats ? float(b) : double(pair.valueOf(b));
@@ -403,8 +403,8 @@ TEST_P(Expressions, AreRefusedWithTheReason) {
         {[&] { return member(s, "z"); }, "member 'z' not found"},
         {[&] { return member(named("lamp"), "z"); }, "member 'z' not found"},
         {[&] { return addressOf(constant(1)); }, "cannot take an address of a const"},
-        {[&] { return plus(quoted("abc"), member(s, "a")); }, "cannot take an address of a const"},
-        {[&] { return plus(constant(1), quoted("abc")); }, "cannot take an address of a const"},
+        {[&] { return plus(quoted("abc"), member(s, "a")); }, "invalid operator for these types"},
+        {[&] { return plus(constant(1), quoted("abc")); }, "invalid operator for these types"},
         {[&] { return addressOf(named("chr")); }, "invalid operand for address operator"},
     };
     // clang-format on
