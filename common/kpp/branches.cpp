@@ -52,11 +52,11 @@ bool CPreProcessor::EvaluateCondition(const TToken& directive, bool& holds) {
 
 // Reading goes on in the first branch that holds, or behind the "#endif".
 bool CPreProcessor::EnterConditional(TToken directive, bool holds) {
-    conditionals_.push_back(false);
+    conditionals_.push_back({directive.pos});
     while (!holds) {
         if (!SkipBranch(directive)) return false;
         if (directive.code == directiveEndif) return conditionals_.pop_back(), true;
-        if (directive.code == directiveElse) return conditionals_.back() = true;
+        if (directive.code == directiveElse) return conditionals_.back().isInElse = true;
         if (!EvaluateIfExpression(directive, holds)) return false;
     }
     return true;
@@ -64,7 +64,7 @@ bool CPreProcessor::EnterConditional(TToken directive, bool holds) {
 
 // The branch that held has ended: all further ones are left out, whatever their conditions are.
 bool CPreProcessor::SkipInactiveBranch(TToken directive) {
-    for (bool isLast = conditionals_.back(); directive.code != directiveEndif;) {
+    for (bool isLast = conditionals_.back().isInElse; directive.code != directiveEndif;) {
         if (isLast) return Fail(directive, errorUnexpectedElse);
         isLast = directive.code == directiveElse;
         if (!SkipBranch(directive)) return false;
@@ -92,7 +92,13 @@ bool CPreProcessor::SkipBranch(TToken& directive) {
     if (directive.code == tokenFailure) return Fail(directive);
     if (onExcludedCode && first != directive) onExcludedCode(first, directive);
     scanner.NextToken();
-    return directive.code != tokenEnd || Fail(directive, errorMissingEndif);
+    return directive.code != tokenEnd || FailAtEnd(directive);
+}
+
+// What an included file has left open is missed there.
+bool CPreProcessor::FailAtEnd(TToken end) {
+    if (const TSrcPos& pos = conditionals_.back().pos; pos.file != end.pos.file) end.pos = pos;
+    return Fail(end, errorMissingEndif);
 }
 
 }

@@ -66,7 +66,7 @@ bool CPreProcessor::Tokenize() {
     case directivePragma: return Pragma();
     case directiveMessage: return Message();
     case directiveError: return Fail(token, errorText, "%s", token.text.GetView());
-    case tokenEnd: return conditionals_.empty() ? PassToken() : Fail(token, errorMissingEndif);
+    case tokenEnd: return conditionals_.empty() ? PassToken() : FailAtEnd(token);
     default: return PassToken();
     }
 }

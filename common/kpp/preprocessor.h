@@ -91,10 +91,16 @@ private:
     bool EnterConditional(TToken directive, bool holds);
     bool SkipInactiveBranch(TToken directive);
     bool SkipBranch(TToken& directive);
+    bool FailAtEnd(TToken end);
 
     const bool concatenateLiterals_;
-    std::vector<bool> conditionals_; // those that are open in active code: whether their "#else" has come
-    TToken includeName_;             // of the last include directive
+    // Those that are open in active code.
+    struct TConditional {
+        TSrcPos pos;
+        bool isInElse = false;
+    };
+    std::vector<TConditional> conditionals_;
+    TToken includeName_; // of the last include directive
 };
 
 }
