@@ -148,10 +148,12 @@ bool CCompiler::ParseParameter(TDerivation& list) {
         RaiseAt(parameter.pos, errorAlreadyDefined, parameter.name.utf8());
     list.parameters.push_back({std::move(parameter.name), parameter.type, parameter.pos});
 
-    if (Accept('='))
+    if (Accept('=')) {
         list.defaults.push_back(ParseConstExpression());
-    else if (!list.defaults.empty())
+        WarnOfCut(*list.parameters.back().type, TextSizeOf(ValueOf(list.defaults.back())));
+    } else if (!list.defaults.empty()) {
         Raise(errorMissingDefault, list.parameters.size());
+    }
     return true;
 }
 

@@ -214,6 +214,8 @@ TEST_F(Messages, WarnOfATextThatNoStringHolds) {
         {"u += s.t;", "255 of these 300"},
         {"string<5> v = " + a + a + ";", "5 of these 400"},
         {"string t[] = {" + a + a + "};", "255 of these 400"},
+        {"u = u[0] ? " + a + a + " : u;", "255 of these 400"},
+        {"void g(string v = " + a + a + ");", "255 of these 400"},
     };
     for (const auto& [statement, sizes] : cases)
         EXPECT_EQ(compile(globals + "void f() { " + statement + " }", {"-pp.kph"}),
