@@ -502,8 +502,9 @@ Operand Preparation::measure() {
     if (!type) throw com::ComError(HRESULT_FROM_WIN32(errors::invalidData));
     stack_.pop_back();
     if (sizeofDepth_ > 0) --sizeofDepth_;
+    const ULONG_PTR size = names_.isBasic() ? sizeOf(type) : kc::SizeofType(*type);
     return WatchValue::ofConstant(
-        database_.asLiteral(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(sizeOf(type)))));
+        database_.asLiteral(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(size))));
 }
 
 // a[i], p[i]
