@@ -269,7 +269,6 @@ private:
     Value ParseCastExpression();
     Value ParseUnary();
     Value ParseUnaryOperator(EKvUnOp operation);
-    Value ParsePlus();
     Value ParseSizeof();
     void Step(const Value& value, int token);
     Value ParsePostfix();

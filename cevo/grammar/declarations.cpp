@@ -45,9 +45,7 @@ bool CCompiler::ParseDeclaration(bool isOptional) {
 TDeclSpec CCompiler::ParseDeclSpecifiers(bool isOptional) {
     TDeclSpec spec;
     uint32_t modifiersBehindType = 0;
-    bool hasMembers = false;
     for (;; isOptional = false) {
-        if (hasMembers && BeginsType(Peek())) Expect(';'); // struct S { int a; } int b;
         if (const EStorage storage = storageOf(Peek())) {
             if (std::exchange(spec.storage, storage)) Raise(errorStorageClassTwice);
             NextToken();
@@ -55,7 +53,6 @@ TDeclSpec CCompiler::ParseDeclSpecifiers(bool isOptional) {
             AddBasicModifier(spec.type ? modifiersBehindType : spec.modifiers);
         } else if (Type type = ParseTypeSpecifier(spec)) {
             if (std::exchange(spec.type, std::move(type))) Raise(errorTypeSpecifierTwice);
-            hasMembers = GetCurrentToken().code == '}';
         } else {
             break;
         }

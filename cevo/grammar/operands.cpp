@@ -28,7 +28,7 @@ Value CCompiler::ParseUnary() {
     case '*': return ParseUnaryOperator(EKvUnOp_Indir);
     case '-': return ParseUnaryOperator(EKvUnOp_Minus);
     case '~': return ParseUnaryOperator(EKvUnOp_Not);
-    case '+': return ParsePlus();
+    case '+': NextToken(); return ParseCastExpression();
     case keywordSizeof: return ParseSizeof();
     case '!': {
         NextToken();
@@ -52,15 +52,6 @@ Value CCompiler::ParseUnaryOperator(EKvUnOp operation) {
     NextToken();
     Value value = Settled(ParseCastExpression());
     CheckHResult(operators_->CodeGenUnaryOperator(operation, value.get()));
-    return value;
-}
-
-// A copy, so that nothing can be written to `+x`.
-Value CCompiler::ParsePlus() {
-    NextToken();
-    Value value = ParseCastExpression();
-    if (isCondition(*value)) return value;
-    if (const Type type = operandType(*TypeOf(value)); isNumeric(*type)) Convert(value, type);
     return value;
 }
 

@@ -87,11 +87,8 @@ void CKvCodeGenMgr::createOffs(CKvVariable& target, const Value& base, const Val
 void CKvCodeGenMgr::createCall(CKvFunction& function, CKvVariable* target, std::vector<Value> arguments) {
     if (arguments.size() < function.arguments.size())
         ThrowError(errors::invalidParameter, "too few arguments for '%s'", function.name.view());
-    for (size_t i = 0; i < arguments.size(); ++i) {
-        Value& argument = arguments[i];
+    for (Value& argument : arguments) {
         if (argument.isCondition()) argument = settled(argument);
-        if (argument.isResult && i < function.arguments.size() && isReference(*function.arguments[i]))
-            argument = module().operators.converted(argument, operandType(argument.type));
         if (argument.isConstant() && required(argument.type).kind == EKvType_Reference) argument = placeOf(argument);
         if (target) inherit(*target, argument);
     }

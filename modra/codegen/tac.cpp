@@ -48,7 +48,6 @@ void CKvTac::absorb(CKvTac& reader, CKvBasicBlock& block) {
 static void makeOperand(Value& value) {
     required(value.type);
     value.lastOperand = nullptr;
-    value.isResult = false;
 }
 
 Value operandFrom(const Value& value) {

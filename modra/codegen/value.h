@@ -16,7 +16,6 @@ struct Value {
     EKvJmp jump = EKvJmp_Jmp; // taken when a comparison is true
     CKvTypeRoot* type = nullptr;
     SrcItem* item = nullptr; // a variable, function, property or object
-    bool isResult = false;   // like that of `x + 0`: x can be read from it, but not written to it
     Constant constant;
 
     // `a && b && c`: a and b have jumped to the block when false, and c is still to be tested.

@@ -81,7 +81,8 @@ TEST(Expressions, ABoolKeepsTheTruthOfWhatIsWider) {
         "bool test(int bits) { return status & bits; } int kept(bool b) { return b; } "
         "struct { bool flag : 1; bool other : 1; } f; unsigned char two = 2;",
         {
-            {"bool b = status; print(b); b = l; print(b); b = x; print(b); b = -0.0; print(b); b = s; print(b); b = (bool)p; "
+            {"bool b = status; print(b); b = l; print(b); b = x; print(b); b = -0.0; print(b); b = s; print(b); b = "
+             "(bool)p; "
              "print(b);",
              "1 1 1 0 1 1"},
             {"print(test(0x100)); print(test(0xFF)); print(kept(*p)); print(kept(l)); print(kept(x)); "
@@ -95,14 +96,6 @@ TEST(Expressions, ABoolKeepsTheTruthOfWhatIsWider) {
              "print(t[0]);",
              "1 0 1 1"},
         });
-}
-
-TEST(Expressions, AnOperationThatChangesNothingGivesACopy) {
-    expectAllInC(
-        "int up(int& n) { return ++n; } int x = 5, *p = &x;",
-        {{"print(up(x + 0)); print(up(x * 1)); print(up(+x)); print(up(*p | 0)); print(x); print(up(x)); print(x);",
-          "6 6 6 6 5 6 6"},
-         {"int* q = &(x - 0); *q = 9; print(x); x += 0; *(p + 0) = 7; print(x); print(+lamp.level);", "5 7 0"}});
 }
 
 TEST(Expressions, ConditionsAsValues) {

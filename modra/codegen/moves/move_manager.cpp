@@ -13,8 +13,7 @@ namespace modra {
 CKvMoveMgr::CKvMoveMgr(Owner& owner) : Part(owner), movers_(createMovers(owner)) {}
 
 void CKvMoveMgr::move(const Value& target, const Value& source) {
-    if (target.isResult || (!target.variable() && !target.isProperty()))
-        ThrowError(errors::invalidOperation, "not an l-value");
+    if (!target.variable() && !target.isProperty()) ThrowError(errors::invalidOperation, "not an l-value");
     if (source.isProperty())
         ReadProperty(target, *source.item->as<CKvProperty>());
     else if (source.isCondition())

@@ -20,21 +20,14 @@ bool isConstantOf(EKvType kind, const Value& value) { return value.isConstant() 
 // A constant reference stands for what the memory will hold.
 bool isKnown(const Value& value) { return value.isConstant() && !isConstantOf(EKvType_Reference, value); }
 
-Value resultOf(const Value& operand) {
-    Value result = operand;
-    result.isResult = true;
-    return result;
-}
-
 // x + 0 is x and x * 0 is 0, unless the operation has to convert x: i * 1.0, i * 1L.
 std::optional<Value> shortcut(EKvBinOp kind, const Value& left, const Value& right, CKvTypeRoot& resultType) {
     if (!isKnown(right) || operandType(left.type).compare(resultType) != 0) return {};
     if (!resultType.isInteger() && resultType.kind != EKvType_Pointer) return {};
     const int32_t number = toLong(right.constant);
-    if (number == 1 && (kind == EKvBinOp_Mul || kind == EKvBinOp_Div)) return resultOf(left);
+    if (number == 1 && (kind == EKvBinOp_Mul || kind == EKvBinOp_Div)) return left;
     if (number != 0) return {};
-    if (kind == EKvBinOp_Add || kind == EKvBinOp_Sub || kind == EKvBinOp_Or || kind == EKvBinOp_Xor)
-        return resultOf(left);
+    if (kind == EKvBinOp_Add || kind == EKvBinOp_Sub || kind == EKvBinOp_Or || kind == EKvBinOp_Xor) return left;
     if (kind == EKvBinOp_Mul || kind == EKvBinOp_And) return Constant(resultType);
     return {};
 }
@@ -107,7 +100,6 @@ Value CKvOperatorMgr::apply(EKvUnOp kind, const Value& operand) const {
 
     if (kind == EKvUnOp_Addr && operand.variable() && isBitField(*operand.variable()))
         ThrowError(errors::invalidOperation, "cannot take an address of a bit field");
-    if (kind == EKvUnOp_Addr && operand.isResult) return apply(kind, converted(operand, operandType(operand.type)));
     CKvTypeRoot& type = operandType(operand.type);
     UnaryOperator* op = operators_.select(kind, type);
     if (!op) refuseType();
@@ -122,7 +114,7 @@ Value CKvOperatorMgr::apply(EKvUnOp kind, const Value& operand) const {
 static bool needsPlace(EKvBinOp kind, const Value& operand, const Value& other) {
     if (!isKnown(operand) || !operandType(other.type).isInteger()) return false;
     const bool advances = kind == EKvBinOp_Add || kind == EKvBinOp_Sub;
-    if (advances && operand.type->kind == EKvType_Array) refuseTypes();
+    if (advances && operand.type->kind == EKvType_Array) refuseAddressOfConstant();
     if (operand.type->kind == EKvType_Pointer) return true;
     return kind == EKvBinOp_Idx && !isKnown(other);
 }
@@ -150,7 +142,7 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
 
     CKvVariable& result = createTemporary(type);
     const Operands operands(*this, first, second);
-    result.hasUpperHalf = leavesUpperHalf(kind, *operands.left, *operands.right);
+    result.hasUpperHalf = type.isInteger() && leavesUpperHalf(kind, *operands.left, *operands.right);
     generator.createBinOp(*op, result, *operands.left, *operands.right);
     return result;
 }
@@ -159,20 +151,22 @@ Value CKvOperatorMgr::apply(EKvRelOp kind, const Value& left, const Value& right
     if (isKnown(left) && isKnown(right)) return module().constants.intValue(fold(kind, left.constant, right.constant));
     RelationalOperator& op = orRefuse(operators_.select(kind, operandType(left.type), operandType(right.type)));
     const Operands operands(*this, left, right);
-    if (module().dataAddressSize == 4 && meetAsWords(kind, *operands.left, *operands.right))
-        module().generator.createRelOp(op, asWord(*operands.left), asWord(*operands.right));
-    else
+    if (module().dataAddressSize == 4 && meetAsWords(kind, *operands.left, *operands.right)) {
+        const Value first = asWord(*operands.left), second = asWord(*operands.right);
+        module().generator.createRelOp(op, first, second);
+    } else {
         module().generator.createRelOp(op, *operands.left, *operands.right);
+    }
     return Value::comparison(module(), op.jump());
 }
 
-// With nothing above its 16 bits. What lies in memory is only read in another way.
+// With nothing above its 16 bits. What surely lies in memory is only read in another way.
 Value CKvOperatorMgr::asWord(const Value& operand) const {
     CKvTypeRoot& word = module().types.simple(EKvType_UInt16);
     if (operand.isConstant()) return cast(operand.constant, word);
     if (!hasUpperHalf(operand)) return operand;
     CKvVariable& variable = *operand.variable();
-    const bool isInMemory = !variable.hasUpperHalf && !isReference(variable) && !isBitField(variable);
+    const bool isInMemory = !isTemporary(variable) && !isReference(variable) && !isBitField(variable);
     if (isInMemory && variable.type->size == word.size) return module().generator.partOf(variable, 0, word);
     return apply(EKvBinOp_And, operand, module().constants.uintValue(0xFFFF));
 }
