@@ -71,6 +71,13 @@ void CCompiler::ParseInitializer(const Variable& variable, const Type& type) {
     Assign(ValueOf(variable), value);
 }
 
+// Other than a buffer for texts, which needn't be full.
+static bool holdsData(IKvType& type) {
+    const EKvType kind = kindOf(type);
+    return kind == EKvType_Struct || kind == EKvType_Union ||
+           (kind == EKvType_Array && !isByte(kindOf(*elementOf(type))));
+}
+
 // Whether the value goes there without a cast: in an initialiser, an assignment, an argument or a return.
 void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
     const Type source = TypeOf(value);
@@ -79,7 +86,9 @@ void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
         if (kindOf(*source) == EKvType_Void) break;
         if (kindOf(*source) == EKvType_Reference && !isSame(*operandType(type), *operandType(*source)))
             RequireComplete(*operandType(*source));
-        return WarnOfCut(type, TextSizeOf(value));
+        WarnOfCut(type, TextSizeOf(value));
+        if (const Type target = operandType(type); holdsData(*target)) WarnOfCut(*source, sizeOf(*target));
+        return;
     case EKvCanMove_Explicit: ReportTypeError(errorNoImplicitCast, type, *source);
     case EKvCanMove_OnlyIfNull:
         if (isConstant(*value) && com::get(*moves_, &IKvMoveMgr::CastValueToLong, constantOf(*value).get()) == 0)

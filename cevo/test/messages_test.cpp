@@ -209,6 +209,8 @@ TEST_F(Messages, WarnOfATextThatNoStringHolds) {
         {"u = " + a + " + " + a + ";", "255 of these 400"},
         {"write(s);", "255 of these 300"},
         {"u = u + s.t;", "255 of these 300"},
+        {"s = u;", "255 of these 300"},
+        {"int t[200]; t = u;", "255 of these 400"},
         {"u += s.t;", "255 of these 300"},
         {"string<5> v = " + a + a + ";", "5 of these 400"},
         {"string t[] = {" + a + a + "};", "255 of these 400"},
@@ -220,7 +222,7 @@ TEST_F(Messages, WarnOfATextThatNoStringHolds) {
                   text::format("0 t.kc(2) : warning C1329: a string holds only %s bytes\n", sizes));
     for (const std::string& statement :
          {"write(" + a + ");", "char t[] = " + a + a + ";", "string<5> v = " + a + ";",
-          std::string("print(sizeof(u + s.t));"), std::string("s = u;"), "u = u + " + a + ";"})
+          std::string("print(sizeof(u + s.t));"), std::string("s.t = u;"), "u = u + " + a + ";"})
         EXPECT_EQ(compile(globals + "void print(long); void f() { " + statement + " }", {"-pp.kph"}), "0 ")
             << statement;
 }
