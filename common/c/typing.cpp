@@ -12,8 +12,7 @@ ULONG_PTR SizeofType(IKvType& type) {
     const EKvType kind = kindOf(type);
     if (kind != EKvType_Array && kind != EKvType_ArrayB) return sizeOf(type);
     auto& array = static_cast<IKvArrayType&>(type);
-    return com::get(array, &IKvArrayType::get_ElementCount) *
-           SizeofType(*com::get(array, &IKvArrayType::get_BaseType));
+    return com::get(array, &IKvArrayType::get_ElementCount) * SizeofType(*com::get(array, &IKvArrayType::get_BaseType));
 }
 
 Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, int64_t number, LONG flags) {
