@@ -190,6 +190,8 @@ private:
     void MakeStatic(IKvVariable& variable);
     void ParseInitializer(const Variable& variable, const Type& type);
     void CheckInitializerType(IKvType& type, const Value& value);
+    static uint32_t TextSizeOf(const Value& value);
+    void WarnOfCut(IKvType& string, uint32_t size);
 
     // grammar/aggregates.cpp
     void ParseAutoSizeInitializer(const Variable& variable, IKvType& type);
@@ -254,6 +256,7 @@ private:
     void Assign(const Value& target, const Value& source);
     void Update(const Value& target, EKvBinOp operation, const Value& right);
     Value ParseBinary(int lowestLevel = 1);
+    void Calculate(const Value& left, EKvBinOp operation, const Value& right); // left = left * right
     void ExtendChain(const Value& chain, bool isOr, int level);
     Constant ParseConstExpression();
     int64_t ParseIntConstExpression();

@@ -138,6 +138,7 @@ constexpr Message messages[] = {
     {1325, "function or method call operator () missing"},
     {1326, "string capacity must not exceed 255"},
     {1327, "incomplete type '%s'"},
+    {1329, "a string holds only %d of these %d bytes"},
     {2201, "variable '%s' is used without initialization"},
     {2202, "no implicit cast from '%s' to '%s'"},
 };
@@ -194,10 +195,13 @@ void RaiseBackEndError(HRESULT result) {
     Raise(errorBackEnd, result, com::ComError(result, error.description).what());
 }
 
-void ReportWarning(const kpp::TSrcPos& pos, ECompilerError code) {
+void PrintWarning(const kpp::TSrcPos& pos, ECompilerError code, orx::sl::PackArguments numbers) {
     RegisterErrorProvider();
     orx::err::ErrorBuf record;
-    record.Create(compilerErrorDomain, code);
+    std::string format;
+    for (size_t i = 0; i < numbers.size(); ++i)
+        format += "%d";
+    record.CreatePacked(compilerErrorDomain, code, format.c_str(), numbers);
     text::print("%s(%d) : warning C%d: %s\n", pos.file.GetView(), pos.line + 1, code,
                 orx::err::ErrorRef(record).GetDescription().GetView());
 }

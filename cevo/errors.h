@@ -65,6 +65,7 @@ enum ECompilerError : int {
     errorStringTooLong = 1326,
     errorIncompleteType = 1327,
     errorBackEnd = 1328,        // takes a result code and its description
+    warningTextCut = 1329,      // takes the bytes that stay, and all
     errorNoImplicitCast = 2202, // takes the target first
 };
 
@@ -101,11 +102,16 @@ template <class... Arguments>
 [[noreturn]] void RaiseTooBig(); // a number, or the size of something
 [[noreturn]] void RaiseBackEndError(HRESULT result);
 
+void PrintWarning(const kpp::TSrcPos& pos, ECompilerError code, orx::sl::PackArguments numbers);
+
 // For the calls whose refusal is a fault of the source. Any other failing call ends the run as a ComError.
 inline void CheckHResult(HRESULT result) {
     if (FAILED(result)) RaiseBackEndError(result);
 }
 
-void ReportWarning(const kpp::TSrcPos& pos, ECompilerError code);
+template <class... Numbers> void ReportWarning(const kpp::TSrcPos& pos, ECompilerError code, Numbers... numbers) {
+    const orx::sl::PackArgument arguments[] = {orx::sl::PackArgument(numbers)..., orx::sl::PackArgument()};
+    PrintWarning(pos, code, {arguments, sizeof...(numbers)});
+}
 
 }

@@ -183,11 +183,12 @@ Ref<IKvValue> Evaluation::integers(const WatchInstr& instruction, const Ref<IKvV
 
 bool Evaluation::compare(const WatchInstr& instruction, const Ref<IKvValue>& left, const Ref<IKvValue>& right) const {
     const EKvRelOp relation = EKvRelOp(instruction.op);
-    const bool endsAtZero = instruction.number;
+    const bool isShort = instruction.number;
     if (!instruction.type)
-        return com::call(operators_, &IKvOperatorMgr::ConstRelationalOperator, relation, asText(left, endsAtZero).get(),
-                         asText(right, endsAtZero).get());
-    const uint32_t a = inRegister(left, instruction.type), b = inRegister(right, instruction.type);
+        return com::call(operators_, &IKvOperatorMgr::ConstRelationalOperator, relation, asText(left, isShort).get(),
+                         asText(right, isShort).get());
+    uint32_t a = inRegister(left, instruction.type), b = inRegister(right, instruction.type);
+    if (isShort) a = uint16_t(a), b = uint16_t(b);
     const bool isLess = com::get(*instruction.type, &IKvType::get_IsSignedType) ? int32_t(a) < int32_t(b) : a < b;
     switch (relation) {
     case EKvRelOp_Eq: return a == b;

@@ -77,6 +77,7 @@ private:
     Operand logical(EKvBinOp op, Operand left, Operand right) const;
     Ref<IKvType> operandType(const Operand& operand) const;
     Ref<IKvType> integerType(EKvBinOp op, const Operand& left, const Operand& right) const;
+    bool meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const;
     Operand decayed(Operand operand) const;
     Operand relational(EKvRelOp op, Operand left, Operand right) const;
     Operand cast(Operand operand, const Ref<IKvType>& type) const;
@@ -427,6 +428,18 @@ Operand Preparation::decayed(Operand operand) const {
     return addressOf(part(std::move(operand), 0, base));
 }
 
+// As the C compiler has it: there, an `unsigned` that holds -1 equals -1, but no constant from 0 on.
+bool Preparation::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {
+    const auto isSigned = [&](const Operand& operand) {
+        return com::get(*operandType(operand), &IKvType::get_IsSignedType) != VARIANT_FALSE;
+    };
+    const auto isFromZero = [&](const Operand& operand) {
+        return operand.is(EKvWatchValue_Const) && database_.toLong(operand.constant) >= 0;
+    };
+    if (names_.isBasic() || isFromZero(left) || isFromZero(right)) return false;
+    return isSigned(left) || isSigned(right) || op == EKvRelOp_Eq || op == EKvRelOp_Ne;
+}
+
 // x < y
 Operand Preparation::relational(EKvRelOp op, Operand left, Operand right) const {
     if (!left.type || !right.type) refuseTypes();
@@ -444,8 +457,10 @@ Operand Preparation::relational(EKvRelOp op, Operand left, Operand right) const 
     if (!integers) left = rounded(std::move(left)), right = rounded(std::move(right));
     // The compilers refuse `letters == "hi"`. Here it compares the text up to its zero.
     const bool endsAtZero = left.is(EKvWatchValue_Const) || right.is(EKvWatchValue_Const);
+    const bool areWords = integers && KindOf(integers) == EKvType_UInt16 && meetAsWords(op, left, right);
+    const bool isShort = integers ? areWords : endsAtZero;
     return {database_.boolType(), valuesOf(std::move(left), std::move(right)) +
-                                      WatchInstr{.kind = Relational, .type = integers, .op = op, .number = endsAtZero}};
+                                      WatchInstr{.kind = Relational, .type = integers, .op = op, .number = isShort}};
 }
 
 // "{x}, word" casts x to a pointer to a word.
@@ -494,8 +509,9 @@ Operand Preparation::measure() {
     if (!type) throw com::ComError(HRESULT_FROM_WIN32(errors::invalidData));
     stack_.pop_back();
     if (sizeofDepth_ > 0) --sizeofDepth_;
+    const ULONG_PTR size = names_.isBasic() ? sizeOf(type) : kc::SizeofType(*type);
     return WatchValue::ofConstant(
-        database_.asLiteral(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(sizeOf(type)))));
+        database_.asLiteral(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(size))));
 }
 
 // a[i], p[i]

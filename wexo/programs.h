@@ -62,7 +62,8 @@ struct WatchInstr {
     Ref<IKvValue> constant = {};
     Ref<IKvSrcItem> item = {}; // the variable or property that is read
     LONG op = 0;
-    ULONG_PTR number = 0; // an address or an offset; for Relational whether a text ends at its zero
+    ULONG_PTR number = 0; // an address or an offset; for Relational whether less of each side counts: a text up to its
+                          // zero, a number's low 16 bits
 };
 
 using Nodes = std::vector<WatchNode>;

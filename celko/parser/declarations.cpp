@@ -4,10 +4,6 @@
 
 namespace kc {
 
-static bool isTypeKeyword(int code) {
-    return (code >= keywordVoid && code <= keywordString) || (code >= keywordStruct && code <= keywordEnum);
-}
-
 bool CParser::ParseExternalDeclaration() {
     TDeclSpec specifiers;
     return ParseTypeSpecifiers(specifiers) && ParseInitDeclarators(specifiers);
@@ -31,7 +27,7 @@ bool CParser::ParseInitDeclarators(const TDeclSpec& specifiers) {
 bool CParser::ParseDeclSpecifiers(TDeclSpec& specifiers) {
     for (;;) {
         const TToken& token = GetToken();
-        if (isTypeKeyword(token.code)) {
+        if (BeginsType(token.code)) {
             if (specifiers.type || !(specifiers.type = ParseTypeSpecifier(specifiers.isBasic))) return false;
             continue;
         }
@@ -98,7 +94,7 @@ TType CParser::ParseStringType() {
 
 bool CParser::IsTypeStart(size_t ahead) {
     const TToken& token = GetToken(ahead);
-    return isTypeKeyword(token.code) || (token.code == tokenIdentifier && FindTypeItem(token));
+    return BeginsType(token.code) || (token.code == tokenIdentifier && FindTypeItem(token));
 }
 
 bool CParser::Declare(EStorage storage, CDeclarator& declarator, bool& isFunctionDefinition) {

@@ -2,6 +2,7 @@
 
 #include "celko/parser/parser.h"
 #include "common/c/operators.h"
+#include "common/c/typing.h"
 
 namespace kc {
 
@@ -112,7 +113,7 @@ bool CParser::ParseSizeof(TOperand& value) {
     }
     const TType type =
         FindCompleteType(Modified(value.type, EKvModifyType_FullDereference | EKvModifyType_GetProperty));
-    value = type ? evaluator_->Integer(int64_t(SizeOf(type))) : ErrorZero();
+    value = type ? evaluator_->Integer(int64_t(SizeofType(*type))) : ErrorZero();
     return true;
 }
 

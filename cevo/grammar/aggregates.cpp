@@ -90,6 +90,7 @@ void CCompiler::ParseElement(TImage& image, IKvType& type, uint32_t offset, ECom
     const HRESULT result = moves_->Cast(constant.get(), &type, converted.put());
     if (FAILED(result) && refusal == errorCannotCast) ReportTypeError(refusal, type, *typeOf(*constant));
     CheckHResult(result);
+    WarnOfCut(type, TextSizeOf(value));
     switch (kindOf(type)) {
     case EKvType_String: return writeString(place, bytesOf(*converted));
     case EKvType_BitField: return writeBits(place, bytesOf(*converted), static_cast<IKvBitFieldType&>(type));

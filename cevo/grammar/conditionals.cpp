@@ -44,10 +44,15 @@ Value CCompiler::ParseBranches(const Value& condition) {
     const Type firstType = BranchType(first), secondType = BranchType(second);
     const bool hasResult = kindOf(*firstType) != EKvType_Void || kindOf(*secondType) != EKvType_Void;
     const Value result = hasResult ? CreateTemporary(kc::CommonType(*types_, *firstType, *secondType)) : NoValue();
-    if (hasResult) Move(result, second);
+    const auto give = [&](const Value& branch) {
+        if (!hasResult) return;
+        WarnOfCut(*TypeOf(result), TextSizeOf(branch));
+        Move(result, branch);
+    };
+    give(second);
     FallIntoBlock(end);
     SetCurrentBlock(endOfFirst);
-    if (hasResult) Move(result, first);
+    give(first);
     Jump(end);
     SetCurrentBlock(end);
     return result;

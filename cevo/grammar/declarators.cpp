@@ -148,10 +148,12 @@ bool CCompiler::ParseParameter(TDerivation& list) {
         RaiseAt(parameter.pos, errorAlreadyDefined, parameter.name.utf8());
     list.parameters.push_back({std::move(parameter.name), parameter.type, parameter.pos});
 
-    if (Accept('='))
+    if (Accept('=')) {
         list.defaults.push_back(ParseConstExpression());
-    else if (!list.defaults.empty())
+        WarnOfCut(*list.parameters.back().type, TextSizeOf(ValueOf(list.defaults.back())));
+    } else if (!list.defaults.empty()) {
         Raise(errorMissingDefault, list.parameters.size());
+    }
     return true;
 }
 
@@ -160,9 +162,7 @@ Type CCompiler::ParseTypeName() { return ParseDeclarator(ParseDeclSpecifiers(), 
 
 bool CCompiler::IsTypeNameAhead(size_t ahead) {
     const TToken& token = GetToken(ahead);
-    if (token.code == tokenIdentifier) return bool(FindType(token));
-    return (token.code >= keywordVoid && token.code <= keywordString) ||
-           (token.code >= keywordStruct && token.code <= keywordEnum);
+    return token.code == tokenIdentifier ? bool(FindType(token)) : BeginsType(token.code);
 }
 
 }

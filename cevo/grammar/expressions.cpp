@@ -84,7 +84,7 @@ void CCompiler::Assign(const Value& target, const Value& source) {
 
 void CCompiler::Update(const Value& target, EKvBinOp operation, const Value& right) {
     const Value result = Settled(com::get(*target, &IKvCodeGenValue::Clone));
-    CheckHResult(operators_->CodeGenBinaryOperator(operation, result.get(), right.get()));
+    Calculate(result, operation, right);
     Move(target, result);
 }
 
@@ -101,10 +101,22 @@ Value CCompiler::ParseBinary(int lowestLevel) {
         }
         Settled(left);
         const Value right = Settled(ParseBinary(level + 1));
-        CheckHResult(kind == TInfixOperator::comparison
-                         ? operators_->CodeGenRelationalOperator(relation, left.get(), right.get())
-                         : operators_->CodeGenBinaryOperator(operation, left.get(), right.get()));
+        if (kind == TInfixOperator::comparison)
+            CheckHResult(operators_->CodeGenRelationalOperator(relation, left.get(), right.get()));
+        else
+            Calculate(left, operation, right);
     }
+}
+
+// The right side of a joined text may be long too, and two literals make one.
+void CCompiler::Calculate(const Value& left, EKvBinOp operation, const Value& right) {
+    uint32_t size = 0;
+    if (operation == EKvBinOp_Add) {
+        const uint32_t first = TextSizeOf(left), second = TextSizeOf(right);
+        size = isConstant(*left) && isConstant(*right) ? first + second : std::max(first, second);
+    }
+    CheckHResult(operators_->CodeGenBinaryOperator(operation, left.get(), right.get()));
+    if (size) WarnOfCut(*TypeOf(left), size);
 }
 
 // Behind an "&&" or "||". Each operand but the last jumps to one block when it decides the chain. Where that block

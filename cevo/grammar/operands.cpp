@@ -80,7 +80,7 @@ Value CCompiler::ParseSizeof() {
     }
     type = modified(*type, EKvModifyType_FullDereference | EKvModifyType_GetProperty);
     RequireComplete(*type);
-    return ValueOf(IntegerConstant(sizeOf(*type)));
+    return ValueOf(IntegerConstant(int64_t(SizeofType(*type))));
 }
 
 // For "++" and "--".

@@ -2,6 +2,7 @@
 // stands.
 
 #include "cevo/compiler.h"
+#include "common/model/value.h"
 #include "interfaces/mofa.h"
 
 namespace cevo {
@@ -70,6 +71,13 @@ void CCompiler::ParseInitializer(const Variable& variable, const Type& type) {
     Assign(ValueOf(variable), value);
 }
 
+// Other than a buffer for texts, which needn't be full.
+static bool holdsData(IKvType& type) {
+    const EKvType kind = kindOf(type);
+    return kind == EKvType_Struct || kind == EKvType_Union ||
+           (kind == EKvType_Array && !isByte(kindOf(*elementOf(type))));
+}
+
 // Whether the value goes there without a cast: in an initialiser, an assignment, an argument or a return.
 void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
     const Type source = TypeOf(value);
@@ -78,6 +86,8 @@ void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
         if (kindOf(*source) == EKvType_Void) break;
         if (kindOf(*source) == EKvType_Reference && !isSame(*operandType(type), *operandType(*source)))
             RequireComplete(*operandType(*source));
+        WarnOfCut(type, TextSizeOf(value));
+        if (const Type target = operandType(type); holdsData(*target)) WarnOfCut(*source, sizeOf(*target));
         return;
     case EKvCanMove_Explicit: ReportTypeError(errorNoImplicitCast, type, *source);
     case EKvCanMove_OnlyIfNull:
@@ -87,6 +97,30 @@ void CCompiler::CheckInitializerType(IKvType& type, const Value& value) {
     case EKvCanMove_None: break;
     }
     ReportTypeError(errorCannotCast, type, *source);
+}
+
+// What the value brings into a string: the characters of a literal, or all bytes of an array or a structure. 0 if only
+// the device knows.
+uint32_t CCompiler::TextSizeOf(const Value& value) {
+    Type type = com::get(*value, &IKvCodeGenValue::get_Type);
+    if (!type) return 0;
+    type = operandType(*type);
+    switch (kindOf(*type)) {
+    case EKvType_String: return isConstant(*value) ? bytesOf(*constantOf(*value))[0] : 0;
+    case EKvType_Array: return sizeOf(*type) - isConstant(*value);
+    case EKvType_Struct:
+    case EKvType_Union: return sizeOf(*type);
+    default: return 0;
+    }
+}
+
+// That less than the type says may fit is no surprise; that no string holds it is one.
+void CCompiler::WarnOfCut(IKvType& string, uint32_t size) {
+    constexpr uint32_t longest = 255;
+    const Type type = operandType(string);
+    if (size <= longest || kindOf(*type) != EKvType_String || noEmitDepth_) return;
+    const bool isReference = kindOf(string) == EKvType_Reference; // to a string of any capacity
+    ReportWarning(GetToken().pos, warningTextCut, isReference ? longest : capacityOf(*type), size);
 }
 
 }

@@ -63,6 +63,9 @@ TEST_F(Messages, Declarations) {
         {"property p { int get; }", "1275: term does not evaluate to a function"},
         {"int a;\n#error stop\n", "1101:  stop", 2},
         {std::string("int a;\n\0", 8), "1001: unrecognized token", 2},
+        {"int a;\n/* int b;\nint c;\n", "1117: matching '*/' not found", 2},
+        {"int a;\n#if 1\nint b;\n", "1107: matching '#endif' not found", 4},
+        {"#if 1\n#else\n#else\n#endif\n", "1103: unexpected '#else' / '#elif'", 3},
     });
     expectAll({{"int len; int val;", "1277: 'val': identifier redefinition"},
                {"void start(int a) { }", "1277: 'start': identifier redefinition"}},
@@ -199,6 +202,31 @@ TEST_F(Messages, Functions) {
     });
     EXPECT_EQ(compile("void g() { } void f() { g; }", {"-w"}),
               "0 t.kc(1) : warning C1325: function or method call operator () missing\n");
+}
+
+TEST_F(Messages, WarnOfATextThatNoStringHolds) {
+    const std::string a = "\"" + repeated("a", 200) + "\"", globals = "struct S { char t[300]; } s; string u;\n";
+    const std::pair<std::string, const char*> cases[] = {
+        {"write(" + a + a + ");", "255 of these 400"},
+        {"u = " + a + " + " + a + ";", "255 of these 400"},
+        {"write(s);", "255 of these 300"},
+        {"u = u + s.t;", "255 of these 300"},
+        {"s = u;", "255 of these 300"},
+        {"int t[200]; t = u;", "255 of these 400"},
+        {"u += s.t;", "255 of these 300"},
+        {"string<5> v = " + a + a + ";", "5 of these 400"},
+        {"string t[] = {" + a + a + "};", "255 of these 400"},
+        {"u = u[0] ? " + a + a + " : u;", "255 of these 400"},
+        {"void g(string v = " + a + a + ");", "255 of these 400"},
+    };
+    for (const auto& [statement, sizes] : cases)
+        EXPECT_EQ(compile(globals + "void f() { " + statement + " }", {"-pp.kph"}),
+                  text::format("0 t.kc(2) : warning C1329: a string holds only %s bytes\n", sizes));
+    for (const std::string& statement :
+         {"write(" + a + ");", "char t[] = " + a + a + ";", "string<5> v = " + a + ";",
+          std::string("print(sizeof(u + s.t));"), std::string("s.t = u;"), "u = u + " + a + ";"})
+        EXPECT_EQ(compile(globals + "void print(long); void f() { " + statement + " }", {"-pp.kph"}), "0 ")
+            << statement;
 }
 
 TEST_F(Messages, Statements) {

@@ -145,7 +145,7 @@ Operator operatorAt(const char* p) {
 class Scanner {
 public:
     Scanner(kpp::TRagelParser& base, kpp::TScannerState& state, bool forService)
-        : base_(base), p_(state.p), end_(state.eof), mode_(state.mode), forService_(forService) {}
+        : base_(base), state_(state), p_(state.p), end_(state.eof), mode_(state.mode), forService_(forService) {}
 
     bool Run();
 
@@ -181,6 +181,7 @@ private:
     }
 
     kpp::TRagelParser& base_;
+    kpp::TScannerState& state_;
     const char*& p_;
     const char* const end_;
     uint32_t& mode_;
@@ -268,11 +269,18 @@ Scanner::Found Scanner::Quoted() {
     return Found::token;
 }
 
-Scanner::Found Scanner::LineComment() { return Text(tokenComment, Find("\n", p_), 2, 0); }
+// In a page it leaves the "?>" alone: <? i = 1; // first ?>
+Scanner::Found Scanner::LineComment() {
+    const std::string_view line(p_, Find("\n", p_));
+    const size_t length = mode_ & kpp::modePage ? std::min(line.find("?>"), line.size()) : line.size();
+    return Text(tokenComment, p_ + length, 2, 0);
+}
 
+// An editor shows what an open one has swallowed, and may have only a page's code without its "*/".
 Scanner::Found Scanner::BlockComment() {
     const char* close = Find("*/", p_ + 2);
     const bool closed = close != end_;
+    if (!closed && !forService_) return state_.isInComment = true, Found::error;
     if (std::find(p_, close, '\n') != close) SetLineMode(inCode);
     if (closed && forService_) return Text(tokenComment, close + 2, 2, 2);
     base_.NewLines(p_, close);

@@ -69,6 +69,10 @@ enum : int {
     tokenExpression, // is never made: it names what a message says was expected
 };
 
+constexpr bool BeginsType(int code) { // unless it is the name of one
+    return (code >= keywordVoid && code <= keywordString) || (code >= keywordStruct && code <= keywordEnum);
+}
+
 // What messages call a token: "EOF", ";", "identifier", "while", or a number as in "<351>".
 orx::sl::String GetCompilerTokenName(int code);
 orx::sl::String GetServiceTokenName(int code); // the editor's messages know fewer names, and other numbers

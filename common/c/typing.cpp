@@ -8,6 +8,13 @@ static EKvType kindOf(IKvType& type) { return com::get(type, &IKvType::get_Type)
 static bool isNumeric(IKvType& type) { return com::get(type, &IKvType::get_IsNumericType); }
 static bool isSigned(IKvType& type) { return com::get(type, &IKvType::get_IsSignedType); }
 
+ULONG_PTR SizeofType(IKvType& type) {
+    const EKvType kind = kindOf(type);
+    if (kind != EKvType_Array && kind != EKvType_ArrayB) return sizeOf(type);
+    auto& array = static_cast<IKvArrayType&>(type);
+    return com::get(array, &IKvArrayType::get_ElementCount) * SizeofType(*com::get(array, &IKvArrayType::get_BaseType));
+}
+
 Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, int64_t number, LONG flags) {
     if (number > INT32_MAX) flags |= EKvIntFlag_Unsigned;
     return com::call(constants, &IKvConstMgr::CreateIntValueEx, number, flags);

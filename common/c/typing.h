@@ -9,6 +9,10 @@ namespace kc {
 
 inline ULONG_PTR sizeOf(IKvType& type) { return com::get(type, &IKvType::get_Size); }
 
+// What `sizeof` gives. Of an array only the elements count, so that `sizeof a / sizeof a[0]` is their number also where
+// BASIC has put a header before them.
+ULONG_PTR SizeofType(IKvType& type);
+
 // Of the first type that holds the number, unless the flags (EKvIntFlag) say long.
 Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, int64_t number, LONG flags = 0);
 Ref<IKvValue> IntegerConstant(IKvConstMgr& constants, const kpp::TToken& token);

@@ -24,10 +24,10 @@ bool CPreProcessor::Conditional(TParser& source) {
         return EnterConditional(*name, isDefined == (directive.code == directiveIfdef));
     }
     case directiveEndif:
-        if (!nesting_) return Fail(directive, errorUnexpectedEndif);
-        --nesting_;
+        if (conditionals_.empty()) return Fail(directive, errorUnexpectedEndif);
+        conditionals_.pop_back();
         return true;
-    default: return nesting_ ? SkipInactiveBranch(directive) : Fail(directive, errorUnexpectedElse);
+    default: return conditionals_.empty() ? Fail(directive, errorUnexpectedElse) : SkipInactiveBranch(directive);
     }
 }
 
@@ -52,11 +52,11 @@ bool CPreProcessor::EvaluateCondition(const TToken& directive, bool& holds) {
 
 // Reading goes on in the first branch that holds, or behind the "#endif".
 bool CPreProcessor::EnterConditional(TToken directive, bool holds) {
-    ++nesting_;
+    conditionals_.push_back({directive.pos});
     while (!holds) {
         if (!SkipBranch(directive)) return false;
-        if (directive.code == directiveEndif) --nesting_;
-        if (directive.code != directiveElif) return true;
+        if (directive.code == directiveEndif) return conditionals_.pop_back(), true;
+        if (directive.code == directiveElse) return conditionals_.back().isInElse = true;
         if (!EvaluateIfExpression(directive, holds)) return false;
     }
     return true;
@@ -64,9 +64,12 @@ bool CPreProcessor::EnterConditional(TToken directive, bool holds) {
 
 // The branch that held has ended: all further ones are left out, whatever their conditions are.
 bool CPreProcessor::SkipInactiveBranch(TToken directive) {
-    while (directive.code != directiveEndif)
+    for (bool isLast = conditionals_.back().isInElse; directive.code != directiveEndif;) {
+        if (isLast) return Fail(directive, errorUnexpectedElse);
+        isLast = directive.code == directiveElse;
         if (!SkipBranch(directive)) return false;
-    --nesting_;
+    }
+    conditionals_.pop_back();
     return true;
 }
 
@@ -89,7 +92,13 @@ bool CPreProcessor::SkipBranch(TToken& directive) {
     if (directive.code == tokenFailure) return Fail(directive);
     if (onExcludedCode && first != directive) onExcludedCode(first, directive);
     scanner.NextToken();
-    return directive.code != tokenEnd || Fail(directive, errorMissingEndif);
+    return directive.code != tokenEnd || FailAtEnd(directive);
+}
+
+// What an included file has left open is missed there.
+bool CPreProcessor::FailAtEnd(TToken end) {
+    if (const TSrcPos& pos = conditionals_.back().pos; pos.file != end.pos.file) end.pos = pos;
+    return Fail(end, errorMissingEndif);
 }
 
 }

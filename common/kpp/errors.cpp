@@ -46,6 +46,7 @@ orx::sl::String PpErrorProvider::GetErrorDescription(const orx::err::ErrorRef& e
     case errorIncludeDepth: return withNumber("too many include files: max depth = %d");
     case errorStringize: return "stringize operator '#' should be followed by macro argument";
     case errorConcatenate: return "invalid concatenate operator '##'";
+    case errorOpenComment: return "matching '*/' not found";
     default: return FormatString("C pre-processor error #%d)", error.GetCode());
     }
 }

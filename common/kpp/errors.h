@@ -35,6 +35,7 @@ enum EPpError : int {
     errorIncludeDepth,    // "%d"
     errorStringize,
     errorConcatenate,
+    errorOpenComment,
 };
 
 class ParseErrorProvider final : public orx::err::ErrorProvider {

@@ -42,6 +42,7 @@ bool CPreProcessor::ExpandForeignMacro() {
 void CPreProcessor::ResetInput() {
     macros.Reset();
     marker.Arm(-1, -1);
+    conditionals_.clear();
 }
 
 bool CPreProcessor::Tokenize() {
@@ -65,6 +66,7 @@ bool CPreProcessor::Tokenize() {
     case directivePragma: return Pragma();
     case directiveMessage: return Message();
     case directiveError: return Fail(token, errorText, "%s", token.text.GetView());
+    case tokenEnd: return conditionals_.empty() ? PassToken() : FailAtEnd(token);
     default: return PassToken();
     }
 }

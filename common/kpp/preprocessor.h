@@ -36,7 +36,7 @@ public:
     // For a grammar that finds no other meaning for the next token: replaces it by the foreign macro that it names.
     bool ExpandForeignMacro();
 
-    int GetConditionalNesting() const { return nesting_; }
+    int GetConditionalNesting() const { return int(conditionals_.size()); }
     bool GetPos(TSrcPos& pos) override { return macros.GetPos(pos); }
 
     CMacroProcessor macros;
@@ -91,9 +91,15 @@ private:
     bool EnterConditional(TToken directive, bool holds);
     bool SkipInactiveBranch(TToken directive);
     bool SkipBranch(TToken& directive);
+    bool FailAtEnd(TToken end);
 
     const bool concatenateLiterals_;
-    int nesting_ = 0;    // of the conditionals that are open in active code
+    // Those that are open in active code.
+    struct TConditional {
+        TSrcPos pos;
+        bool isInElse = false;
+    };
+    std::vector<TConditional> conditionals_;
     TToken includeName_; // of the last include directive
 };
 

@@ -80,7 +80,7 @@ const TToken* TRagelParser::PeekPending() {
 void TRagelParser::CreateFailure() {
     const TScannerState& state = Top().state;
     TToken& token = CreateToken(state.p, std::find(state.p, state.eof, '\n'), tokenLiteral);
-    SetParseError(errorUnrecognizedToken);
+    state.isInComment ? SetPpError(errorOpenComment) : SetParseError(errorUnrecognizedToken);
     Fail(token);
     token = GetFailure();
 }

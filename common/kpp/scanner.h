@@ -16,6 +16,7 @@ struct TScannerState {
     const char* p = nullptr;   // where scanning goes on
     const char* eof = nullptr; // a zero byte stands here
     uint32_t mode = 0;         // the scanner's own; it begins as it was pushed
+    bool isInComment = false;  // what can't be read is a comment without an end
 };
 
 // A language's scanner.

@@ -9,6 +9,7 @@
 #include "simulator/services/number_text.h"
 
 #include <bit>
+#include <cmath>
 #include <concepts>
 #include <string>
 
@@ -59,7 +60,8 @@ void addIntegers(SyscallTable& syscalls, pcode::Registers& registers) {
     });
 }
 
-// Floats.
+// Floats. An application that nobody debugs goes on behind a fault, so each operation gives a result for any operand:
+// what is invalid makes invalid what is computed with it.
 
 float floatOperand(Syscall& call, uint32_t position) {
     auto bits = call.ArgReferenced<uint32_t>(position);
@@ -68,8 +70,9 @@ float floatOperand(Syscall& call, uint32_t position) {
 }
 
 void storeResult(Syscall& call, uint32_t position, float value) {
-    call.SetResult(position, value);
-    if (FloatBytesInvalid(std::bit_cast<uint32_t>(value))) call.status = statusFloatError;
+    const uint32_t bits = std::isnan(value) ? floatNoNumber : std::bit_cast<uint32_t>(value);
+    call.SetResultDword(position, bits);
+    if (FloatBytesInvalid(bits)) call.status = statusFloatError;
 }
 template <std::integral T> void storeResult(Syscall& call, uint32_t position, T value) {
     call.SetResult(position, value);
@@ -78,15 +81,18 @@ template <std::integral T> void storeResult(Syscall& call, uint32_t position, T 
 template <class Operation> void addFloatBinary(SyscallTable& syscalls, uint32_t number, Operation operation) {
     syscalls.add(number, [operation](Syscall& call) {
         float a = floatOperand(call, first), b = floatOperand(call, second);
-        if (call.status == statusDone) storeResult(call, 8, operation(a, b));
+        storeResult(call, 8, operation(a, b));
     });
 }
 
 template <class Operation> void addFloatUnary(SyscallTable& syscalls, uint32_t number, Operation operation) {
-    syscalls.add(number, [operation](Syscall& call) {
-        float a = floatOperand(call, first);
-        if (call.status == statusDone) storeResult(call, 4, operation(a));
-    });
+    syscalls.add(number, [operation](Syscall& call) { storeResult(call, 4, operation(floatOperand(call, first))); });
+}
+
+// What is no number equals nothing, and is less than every number: `average > limit` is false.
+uint8_t compareFloats(float a, float b) {
+    if (a == b) return pcode::flagZ;
+    return a < b || std::isnan(a) ? pcode::flagC | pcode::flagO : 0;
 }
 
 void addFloats(SyscallTable& syscalls, pcode::Registers& registers) {
@@ -99,8 +105,7 @@ void addFloats(SyscallTable& syscalls, pcode::Registers& registers) {
     addFloatUnary(syscalls, 280, [](float a) { return uint16_t(pcode::wholePart(a)); });
     syscalls.add(282, [&registers](Syscall& call) {
         float a = floatOperand(call, first), b = floatOperand(call, second);
-        if (call.status != statusDone) return;
-        registers.flags = a == b ? pcode::flagZ : a < b ? pcode::flagC | pcode::flagO : 0;
+        registers.flags = compareFloats(a, b);
     });
     addUnary(syscalls, 277, [](uint32_t a) { return float(int32_t(a)); });
     addUnary(syscalls, 278, [](uint32_t a) { return float(a); });

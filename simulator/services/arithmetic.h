@@ -2,7 +2,9 @@
 
 #include <cstdint>
 
-// No operation accepts such a float: an infinity, or all bits set.
+constexpr uint32_t floatNoNumber = 0xFFFFFFFF; // what 0 / 0 gives, as every operation stores it
+
+// An operation on such a float is a fault: an infinity, or no number.
 constexpr bool FloatBytesInvalid(uint32_t bits) {
-    return bits == 0xFFFFFFFF || bits >> 16 == 0x7F80 || bits >> 16 == 0xFF80;
+    return bits == floatNoNumber || bits >> 16 == 0x7F80 || bits >> 16 == 0xFF80;
 }

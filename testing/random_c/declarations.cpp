@@ -133,6 +133,7 @@ void Generator::structure() {
 
 Text Generator::initialiser(const Type& type) {
     if (type.kind == Type::real) return (oneIn(2) ? realLiteral() : literal()).text;
+    if (type.isBool()) return converted(type, literal()).text;
     if (type.kind == Type::integer) return literal().text;
     if (type.kind == Type::string) {
         const std::string letters = stringLiteral().text.dialect;

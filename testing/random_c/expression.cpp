@@ -69,6 +69,20 @@ Expression operandOf(const Type& operation, const Expression& value) {
     return &operation == &unsignedType && mayBeNegative(value) ? cast(unsignedType, value) : exact(value);
 }
 
+// A bool gets 1 of what is wider than itself and not 0.
+bool becomesTruth(const Type& from, const Type& to) {
+    const auto bitsOf = [](const Type& type) { return type.bits ? type.bits : 8 * type.size; };
+    return from.isNumber() && to.isBool() && bitsOf(from) > bitsOf(to);
+}
+
+// Then only the 16 bits of each count, whatever stands above them.
+bool meetAsWords(const Expression& left, const std::string& sign, const Expression& right) {
+    const auto isFromZero = [](const Expression& value) { return value.isConstant && !mayBeNegative(value); };
+    if (&operationType(*left.type, *right.type) != &unsignedType) return false;
+    if (std::max(left.type->size, right.type->size) != 2 || isFromZero(left) || isFromZero(right)) return false;
+    return left.type->isSigned || right.type->isSigned || levelOf(sign) == Level::equality;
+}
+
 double wrapped(const Type& type, double value) {
     if (type.kind == Type::real) return float(value);
     const Range range = type.range();
@@ -185,7 +199,10 @@ Expression converted(const Type& type, const Expression& value) {
     }
     if (!type.isNumber()) return value;
     Expression result = type.size == 4 ? exact(value) : value;
-    if (isReal(value) && type.kind == Type::integer) result = standardCall("whole", result);
+    if (becomesTruth(*value.type, type))
+        result.text = standardGroup(result.text + onlyStandard(" != 0"));
+    else if (isReal(value) && type.kind == Type::integer)
+        result = standardCall("whole", result);
     result.text = standardGroup(standardCast(type) + result.text);
     return result;
 }
@@ -193,6 +210,10 @@ Expression converted(const Type& type, const Expression& value) {
 Expression cast(const Type& type, const Expression& value) {
     const Text name("(" + type.name.dialect + ")", "");
     Expression result{&type, name + converted(type, value).at(Level::unary), Level::unary};
+    if (becomesTruth(*value.type, type)) {
+        result.range = {0, 1};
+        return value.isConstant ? withValue(result, value.range.low != 0) : result;
+    }
     if (value.isConstant) return withValue(result, wrapped(type, value.range.low));
     if (type.kind == Type::real || (!isReal(value) && type.range().holds(value.range))) result.range = value.range;
     return result;
@@ -266,7 +287,8 @@ Expression comparison(Expression left, const std::string& sign, Expression right
         const Text through = isPlain ? onlyStandard("(int64_t)") : standardCast(type);
         return withValue(infix(charType, left, sign, right, through), compare(value(left), sign, value(right)));
     }
-    return withRange(infix(boolType, operandOf(type, left), sign, operandOf(type, right), standardCast(type)), {0, 1});
+    if (!meetAsWords(left, sign, right)) left = operandOf(type, left), right = operandOf(type, right);
+    return withRange(infix(boolType, left, sign, right, standardCast(type)), {0, 1});
 }
 
 Expression logical(const Expression& left, const std::string& sign, const Expression& right) {

@@ -163,7 +163,7 @@ std::optional<Expression> Generator::valueFor(const Type& type, int depth) {
 
 // x = y    x += y    ++x    x--
 Expression Generator::change(const Expression& place, int depth) {
-    if (oneIn(2)) return assignment(place, number(depth));
+    if (oneIn(2) || place.type->isBool()) return assignment(place, number(depth)); // no `x += y` of standard C fits
     if (oneIn(3)) {
         const Text sign = oneOf({"++", "--"}), operand = place.at(Level::postfix);
         const Text stepped = oneIn(2) ? sign + operand : operand + sign;

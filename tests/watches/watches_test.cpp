@@ -360,6 +360,7 @@ char letters[4] = {'a', 'b'};
 unsigned char one = 1, five = 5, many = 200, none;
 char cold = -100;
 int i = -30000;
+unsigned u = 65535, v = 35536;
 long l = -100000;
 unsigned long d = 4000000000;
 int a[2] = {3, 4};
@@ -373,6 +374,13 @@ int a[2] = {3, 4};
                               {"long", "five - many"},
                               {"float", "(five - many) * 1.5"},
                               {"bool", "cold < many"},
+                              {"bool", "u == -1"},
+                              {"bool", "i == v"},
+                              {"bool", "v - u == cold + 101"},
+                              {"bool", "none - one == u"},
+                              {"bool", "u <= -2"},
+                              {"bool", "u + v > 60000"},
+                              {"bool", "~u == 0"},
                               {"unsigned long", "l * d"},
                               {"int", "(1 ? one : 2.5) / 2"},
                               {"bool", "letters == s"},

@@ -123,6 +123,7 @@ TEST_F(Expressions, ChooseAmongAnyKindsOfOperands) {
 
 TEST_F(Expressions, MeasureWithoutReading) {
     expectShown({{"sizeof( a )", "8"},
+                 {"sizeof( b )", "6"},
                  {"sizeof( center )", "4"},
                  {"sizeof( m i [] )", "6"},
                  {"sizeof( p -> .next -> )", "6"},

@@ -24,8 +24,28 @@ TEST(Data, StructuresArePackedUnlessAPragmaSaysOtherwise) {
                       "4 3"},
                      {"__basic int a[3]; int __basic b[2][3]; print(sizeof a); print(sizeof b); print(sizeof(signed "
                       "short) + sizeof(unsigned));",
-                      "8 18 4"},
+                      "6 12 4"},
                  });
+}
+
+// As for (i = 0; i < sizeof t / sizeof t[0]; i++) wants it.
+TEST(Data, SizeofCountsTheElementsOfArraysInBasicsLayout) {
+    expectAllInC(
+        "struct __basic Point { int x, y; }; __basic int t[5]; Point __basic p[4]; string<5> __basic s[3]; "
+        "long __basic grid[3][2]; struct __basic Log { char n; int t[6]; Point at[2]; } log, __basic logs[2]; "
+        "int count(int __basic (&r)[7]) { return sizeof r / sizeof r[0]; } int __basic seven[7]; "
+        "int rest, after = 5;",
+        {
+            {"print(sizeof t / sizeof t[0]); print(sizeof t / sizeof(int)); print(sizeof(int __basic[5])); "
+             "print(sizeof p / sizeof(Point)); print(sizeof s / sizeof s[0]); print(count(seven));",
+             "5 5 10 4 3 7"},
+            {"print(sizeof grid / sizeof grid[0]); print(sizeof grid[0] / sizeof grid[0][0]); print(sizeof "
+             "log.t / sizeof log.t[0]); print(sizeof logs[1].at / sizeof logs[1].at[0]); print(sizeof logs / "
+             "sizeof logs[0]);",
+             "3 2 6 2 2"},
+            {"print(sizeof(Point)); print(sizeof log); char room[sizeof t]; print(sizeof room);", "6 27 10"},
+            {"int i; for (i = 0; i < sizeof t / sizeof t[0]; i++) t[i] = 7; print(t[4]); print(after);", "7 5"},
+        });
 }
 
 TEST(Data, MembersAndBitFields) {

@@ -53,7 +53,48 @@ TEST(Expressions, NothingIsPromoted) {
             {"print((unsigned)(u - 1)); print(c < 200); print(c < 100); print(c < 300); print(sizeof(u << 2L));",
              "65535 0 1 1 4"},
             {"print((int)(i + i)); print(i + 1L * i); print(sizeof(c + c)); print(sizeof -c);", "-5536 60000 2 2"},
-            {"b = 2; print(b); b = 256; print(b); b = i > 0; print(b);", "2 0 1"},
+            {"b = 2; print(b); b = 256; print(b); b = i > 0; print(b);", "2 1 1"},
+        });
+}
+
+// The registers of one of the devices have more than an unsigned's 16 bits.
+TEST(Expressions, AnUnsignedEqualsTheNegativeNumberThatItHolds) {
+    expectAllInC(
+        "unsigned find() { return -1; } unsigned head, u = 65535, crc = 0x1234, received = 0xEDCB, *p = &u; int i = "
+        "-1; "
+        "char c = -1; unsigned char one = 1, two = 2; enum { NONE = -1 }; struct { int s : 12; unsigned w : 16; } f;",
+        {
+            {"print(find() == -1); print(-1 != find()); print(u == i); print(u == c); print(*p == i); print(i == *p);",
+             "1 0 1 1 1 1"},
+            {"print(head - 1 == -1); print(~head == -1); print(one - two == i); print(u - 1 == -2); print(u == NONE);",
+             "1 1 1 1 1"},
+            {"print(~crc == received); print(head - 1 == u); print(u + 1 == head); print((u & 255) == i);", "1 1 1 0"},
+            {"print(u < i); print(u <= i); print(u > -2); print(head < -1); print(head >= c);", "0 1 1 1 0"},
+            {"f.s = f.w = -1; print(f.s == f.w); print(f.w == -1); switch (find()) { case -1: print(7); }", "1 1 7"},
+            {"print(crc + received > 60000); print(u == 65535); print(one - two == 0); print(i == 70000);", "1 1 0 0"},
+        });
+}
+
+TEST(Expressions, ABoolKeepsTheTruthOfWhatIsWider) {
+    expectAllInC(
+        "int status = 0x100, none, *p = &status; long l = 65536; float x = 0.5; string s = \"512\"; "
+        "bool test(int bits) { return status & bits; } int kept(bool b) { return b; } "
+        "struct { bool flag : 1; bool other : 1; } f; unsigned char two = 2;",
+        {
+            {"bool b = status; print(b); b = l; print(b); b = x; print(b); b = -0.0; print(b); b = s; print(b); b = "
+             "(bool)p; "
+             "print(b);",
+             "1 1 1 0 1 1"},
+            {"print(test(0x100)); print(test(0xFF)); print(kept(*p)); print(kept(l)); print(kept(x)); "
+             "print(kept(none));",
+             "1 0 1 1 1 0"},
+            {"print((bool)status); print((bool)(status & 0x200)); print((bool)x); print(kept(0x300)); print((bool)0L);",
+             "1 0 1 1 0"},
+            {"f.flag = status; f.other = two; print(f.flag); print(f.other); f.flag = none; print(f.flag);", "1 1 0"},
+            {"lamp.level = 0x400; bool b = lamp.level; print(b); print(kept(lamp.level)); b = two; print(b);", "1 1 2"},
+            {"bool b = 1; b++; print(b); b &= 0x200; print(b); b |= 0x200; print(b); bool t[2] = {256, 0}; "
+             "print(t[0]);",
+             "1 0 1 1"},
         });
 }
 

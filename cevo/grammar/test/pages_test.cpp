@@ -12,6 +12,7 @@ TEST(Pages, CodeRunsWhereItStands) {
         {"<? int i = 2; if (i == 1) { ?>one<? } else { ?>two<? } ?>.", "two."},
         {"<? int i = 0; if (i) ?>a<? else ?>b<? while (i++ < 2) ?>c", "bcc"},
         {"a<? int i = 0; if (i) ?>b", "a"},
+        {"<li>a<? int i = 1; // first ?></li><? //\n /* ?> */ // ?>b", "<li>a</li>b"},
         {"<? int i = 0; again: ?>a<? if (++i < 2) goto again; string s = \"s\"; ?>b<? write(s); ?>", "aabs"},
         {"<? int i = 2; switch (i) { ?> <? case 1: ?>one<? break; case 2: ?>two<? default: ?>more<? } ?>.", "twomore."},
         {"<? for (;;) { break; ?>never<? } ?>end", "end"},

@@ -122,10 +122,15 @@ TEST(CScanner, ADirectiveChangesTheRestOfItsLine) {
 }
 
 TEST(CScanner, OnlyTheServiceSeesBlockCommentsAndLineDirectives) {
-    const char* text = "a /* b\n*/ c /**/\n # line 5\n\\\n\"d\\\n\" e /*/ \n";
+    const char* text = "a /* b\n*/ c /**/\n # line 5\n\\\n\"d\\\n\" e";
     EXPECT_EQ(scan(compilerScanner, text, true), "$a@0:0+1 $c@1:3+1 $line@2:3+4 5@2:8+1 literal(d\\\n)@4:0+5 $e@5:2+1");
     EXPECT_EQ(scan(serviceScanner, text, true), "$a@0:0+1 comment( b\n)@0:2+7 $c@1:3+1 comment()@1:5+4 <352>@2:1+6 "
                                                 "5@2:8+1 literal(d\\\n)@4:0+5 $e@5:2+1");
+}
+
+TEST(CScanner, OnlyTheCompilerMindsACommentThatIsNeverClosed) {
+    EXPECT_EQ(scan(compilerScanner, "a /*/ b"), "$a lexer-error");
+    EXPECT_EQ(scan(serviceScanner, "a /*/ b"), "$a");
 }
 
 TEST(CScanner, CompilerAndServiceNameSomeTokensDifferently) {
@@ -150,6 +155,7 @@ TEST(CScanner, APageIsTextWithCodeInIt) {
         {"a # \" ?>\n", "page(a # \" ?>\n)"},
         {"<? x ?><? \"?>\" ? > ?>", "page() $x literal(?>) ? >"},
         {"a<?x?>b\n<<?y", "page(a) $x page(b\n<) $y"},
+        {"<? x // first ?>a<? y //\n// ?>b", "page() $x page(a) $y page(b)"},
         {"<? #define A 1 ?>a<? A #if A ?>b<? #else ?>c<? #endif ?>d", "page() page(a) 1 page(b) page(d)"},
         {"<? #define A 1 ?><? A #undef A ?>\n\n<? A __LINE__", "page() 1 page(\n\n) $A 3"},
     };

@@ -36,8 +36,7 @@ TEST(Conditions, ChooseOneBranch) {
         {"#if 1\n|| 0\n#endif", "|| 0"},
         {"#ifdef X a #else b #endif c", "b c"},
         {"#if 1\na\n#elif 1 / 0\n#endif", "a"},
-        {"#if 1\na", "a"},
-        {"#if " + repeated("(", 256) + "1" + repeated(")", 256) + "\na", "a"},
+        {"#if " + repeated("(", 256) + "1" + repeated(")", 256) + "\na\n#endif", "a"},
     });
 }
 
@@ -74,6 +73,10 @@ TEST(Conditions, WrongOnesAreReportedAtTheirLine) {
         {"#if 1\n#endif\n#endif", "e.kc(3) : error C1104: unexpected '#endif'"},
         {"#if 0\na\n", "e.kc(3) : error C1107: matching '#endif' not found"},
         {"#if 1\n#else", "e.kc(2) : error C1107: matching '#endif' not found"},
+        {"#if 1\na\n", "e.kc(3) : error C1107: matching '#endif' not found"},
+        {"#if 0\n#else\na\n", "e.kc(4) : error C1107: matching '#endif' not found"},
+        {"#if 1\n#else\n#else\n#endif", "e.kc(3) : error C1103: unexpected '#else' / '#elif'"},
+        {"#if 0\n#else\na\n#elif 1\n#endif", "e.kc(4) : error C1103: unexpected '#else' / '#elif'"},
         {"#if 0\n\"\n#endif", "e.kc(2) : error C1001: unrecognized token"},
     });
 }

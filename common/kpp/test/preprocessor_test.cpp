@@ -35,6 +35,8 @@ TEST_F(Includes, AreFoundAndReadInPlace) {
     write("once.kh", "1\n#pragma once");
     write("outer.kh", "2\n#include \"once.kh\"\n");
     write("last.kh", "#define LAST 9");
+    write("open.kh", "\n#ifndef X\n1");
+    write("closed.kh", "#ifdef X\n1");
     write("self.kh", "\n#include \"self.kh\"");
     const Case cases[] = {
         {"(\n#include \"five.kh\"\n)", "( 5 )"},
@@ -46,6 +48,9 @@ TEST_F(Includes, AreFoundAndReadInPlace) {
         {"#define F(a) [a]\nF\n#include \"five.kh\"\nF(\n#include \"five.kh\"\n)", "F 5 [ 5 ]"},
         {"#include <empty.kh>", "main.kc(1) : error C1113: cannot find include file: 'empty.kh'"},
         {"#include five", "main.kc(1) : error C1002: expected 'literal' before 'identifier'"},
+        {"#include \"open.kh\"\n2\n", "open.kh(2) : error C1107: matching '#endif' not found"},
+        {"#include \"closed.kh\"\n2\n", "closed.kh(1) : error C1107: matching '#endif' not found"},
+        {"#include \"open.kh\"\n2\n#endif", "1 2"},
         {"#include \"self.kh\"", "self.kh(2) : error C1101: file 'self.kh' includes itself"},
         {"#include \"inc\"", "main.kc(1) : error C0005: Access is denied."},
     };

@@ -64,6 +64,13 @@ Constant withImage(CKvTypeRoot& type, uint64_t image) {
 
 }
 
+bool becomesTruth(CKvTypeRoot& source, CKvTypeRoot& target) {
+    constexpr LONG toItsPlace = EKvModifyType_FullDereference | EKvModifyType_GetProperty;
+    const CKvTypeRoot &from = source.modify(toItsPlace), &to = target.modify(toItsPlace);
+    const bool isNumber = from.isInteger() || from.kind == EKvType_Float || from.kind == EKvType_Pointer;
+    return isNumber && target.modify(EKvModifyType_Move).kind == EKvType_Bool && Bits(from).count > Bits(to).count;
+}
+
 Constant cast(const Constant& constant, CKvTypeRoot& type) {
     if (type.compare(required(constant.type)) == 0) {
         Constant copy = constant;
@@ -77,7 +84,8 @@ Constant cast(const Constant& constant, CKvTypeRoot& type) {
     if (number && type.kind == EKvType_Float) return withImage(type, std::bit_cast<uint32_t>(realOf(*number)));
     if (!number || !isWhole(type)) refuse();
     const Bits bits(type);
-    return withImage(type, (wholeOf(*number) & bits.mask()) << bits.offset);
+    const uint64_t whole = becomesTruth(*constant.type, type) ? realOf(*number) != 0 : wholeOf(*number);
+    return withImage(type, (whole & bits.mask()) << bits.offset);
 }
 
 int32_t toLong(const Constant& constant) { return int32_t(wholeOf(numberOf(constant).value_or(0.0f))); }

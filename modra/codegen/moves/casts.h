@@ -5,6 +5,10 @@
 
 namespace modra {
 
+// A truth value, or a bit field of that type, gets 1 from whatever is wider than itself and not 0: a flag in the upper
+// byte isn't lost.
+bool becomesTruth(CKvTypeRoot& source, CKvTypeRoot& target);
+
 // Fails with "cannot cast values". A string's type has room for its characters only, whatever `type` is.
 Constant cast(const Constant& constant, CKvTypeRoot& type);
 

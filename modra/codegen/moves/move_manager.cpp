@@ -35,12 +35,14 @@ void CKvMoveMgr::moveValue(CKvVariable& target, const Value& source) {
     CKvCodeGenMgr& generator = module().generator;
     CKvTypeRoot& to = required(target.type).modify(EKvModifyType_Move);
     const auto create = [&](const Value& value) {
-        Mover* mover = selectMover(movers_, to, required(value.type).modify(EKvModifyType_Move));
+        Mover* mover = selectMover(movers_, *target.type, value);
         if (!mover) ThrowError(errors::invalidOperation, "cannot move values of these types");
         generator.createMove(*mover, target, value);
     };
     if (source.isConstant() && required(source.type).kind == EKvType_Reference)
         create(generator.placeOf(source));
+    else if (source.isConstant() && becomesTruth(*source.type, *target.type))
+        create(cast(module().constants.intValue(toFloat(source.constant) != 0), to));
     else if (source.isConstant() && needsCast(source.constant, to))
         create(cast(source.constant, to));
     else

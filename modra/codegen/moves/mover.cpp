@@ -1,5 +1,6 @@
 #include "modra/codegen/moves/mover.h"
 
+#include "common/pcode/instructions.h"
 #include "modra/codegen/generator.h"
 #include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/operators/operator_manager.h"
@@ -41,6 +42,36 @@ struct CKvMove_reg : CKvMoveImplT<EKvTacStage_Mid> {
     static void generate(const Assignment& move) {
         const bool needsPair = move.to.size == 4 && move.module.dataAddressSize == 2;
         move.generator.createRegLoad(move.source, needsPair ? EKvReg_AB : EKvReg_A);
+        move.store();
+    }
+};
+
+// An integer that a register holds, and that is 0 just when the number is.
+Value signOfTruth(const Assignment& move) {
+    const uint32_t width = move.module.dataAddressSize;
+    const bool isFloat = move.from.kind == EKvType_Float;
+    if (!isFloat && move.from.size <= width) return move.source;
+    const CKvOperatorMgr& operators = move.module.operators;
+    CKvTypeRoot& word = move.module.types.simple(width == 4 ? EKvType_UInt32 : EKvType_UInt16);
+    Value top = operators.partOf(move.source, move.from.size - width, word);
+    if (isFloat) { // -0 is 0
+        const uint32_t withoutSign = width == 4 ? 0x7FFFFFFF : 0x7FFF;
+        top = operators.apply(EKvBinOp_And, top, move.module.constants.uintValue(withoutSign));
+    }
+    if (move.from.size == width) return top;
+    return operators.apply(EKvBinOp_Or, top, operators.partOf(move.source, 0, word));
+}
+
+// x | -x has its top bit set unless x is 0: no jump can be made any more.
+struct CKvMove_truth : CKvMoveImplT<EKvTacStage_Hi> {
+    static void generate(const Assignment& move) {
+        CKvCodeGenMgr& generator = move.generator;
+        generator.createRegLoad(signOfTruth(move), EKvReg_B);
+        generator.createRegLoad(move.module.constants.intValue(0), EKvReg_A);
+        generator.createOpcode(pcode::SUB);
+        generator.createOpcode(pcode::OR);
+        generator.createRegLoad(move.module.constants.uintValue(8 * move.module.dataAddressSize - 1), EKvReg_B);
+        generator.createOpcode(pcode::SHR);
         move.store();
     }
 };
@@ -159,8 +190,10 @@ class MoverSet {
 public:
     explicit MoverSet(Owner& owner) : owner_(owner) {}
 
-    Mover* select(const CKvTypeRoot& to, const CKvTypeRoot& from) {
+    Mover* select(CKvTypeRoot& target, const Value& source) {
         using enum Sort;
+        if (!source.isConstant() && becomesTruth(*source.type, target)) return &truth_;
+        const CKvTypeRoot &to = target.modify(EKvModifyType_Move), &from = source.type->modify(EKvModifyType_Move);
         switch (pairOf(from, to)) {
         case pairOf(integer, integer):
         case pairOf(integer, pointer):
@@ -188,6 +221,7 @@ public:
 private:
     Owner& owner_;
     CKvMoveT<CKvMove_reg> reg_{owner_};
+    CKvMoveT<CKvMove_truth> truth_{owner_};
     CKvMoveT<CKvMove_i_f> integerToFloat_{owner_};
     CKvMoveT<CKvMove_f_i> floatToInteger_{owner_};
     CKvMoveT<CKvMove_i_str> integerToString_{owner_};
@@ -204,8 +238,6 @@ private:
 
 MoverSet& createMovers(Owner& owner) { return owner.make<MoverSet>(); }
 
-Mover* selectMover(MoverSet& movers, const CKvTypeRoot& target, const CKvTypeRoot& source) {
-    return movers.select(target, source);
-}
+Mover* selectMover(MoverSet& movers, CKvTypeRoot& target, const Value& source) { return movers.select(target, source); }
 
 }

@@ -23,7 +23,7 @@ inline Mover* own(IKvMove* mover) { return static_cast<Mover*>(mover); }
 // A module's movers.
 class MoverSet;
 MoverSet& createMovers(Owner& owner);
-// Null where there is none. References, bit fields and enumerations are resolved by the caller.
-Mover* selectMover(MoverSet& movers, const CKvTypeRoot& target, const CKvTypeRoot& source);
+// Null where there is none.
+Mover* selectMover(MoverSet& movers, CKvTypeRoot& target, const Value& source);
 
 }

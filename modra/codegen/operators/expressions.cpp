@@ -32,6 +32,33 @@ std::optional<Value> shortcut(EKvBinOp kind, const Value& left, const Value& rig
     return {};
 }
 
+// Whether a register of 32 bits may hold more than zeros above the value's 16.
+bool hasUpperHalf(const Value& value) {
+    if (value.isConstant()) return toLong(value.constant) < 0;
+    return operandType(value.type).isSigned() || (value.variable() && value.variable()->hasUpperHalf);
+}
+
+bool leavesUpperHalf(EKvBinOp kind, const Value& left, const Value& right) {
+    switch (kind) {
+    case EKvBinOp_Add:
+    case EKvBinOp_Sub:
+    case EKvBinOp_Mul:
+    case EKvBinOp_Shl: return true;
+    case EKvBinOp_And: return hasUpperHalf(left) && hasUpperHalf(right);
+    default: return hasUpperHalf(left) || hasUpperHalf(right);
+    }
+}
+
+// An `unsigned` that holds -1 equals -1: of both, only their 16 bits count. But a constant from 0 on meets all that was
+// calculated, as in `used + size > 60000`; and so does another `unsigned`, unless they can only be equal or not.
+bool meetAsWords(EKvRelOp kind, const Value& left, const Value& right) {
+    const CKvTypeRoot &first = operandType(left.type), &second = operandType(right.type);
+    if (!first.isInteger() || !second.isInteger() || std::max(first.size, second.size) != 2) return false;
+    const auto isFromZero = [](const Value& value) { return value.isConstant() && !hasUpperHalf(value); };
+    if (isSignedPair(first, second) || isFromZero(left) || isFromZero(right)) return false;
+    return first.isSigned() || second.isSigned() || kind == EKvRelOp_Eq || kind == EKvRelOp_Ne;
+}
+
 template <class T> T& orRefuse(T* selected) {
     if (!selected) refuseTypes();
     return *selected;
@@ -77,6 +104,7 @@ Value CKvOperatorMgr::apply(EKvUnOp kind, const Value& operand) const {
     UnaryOperator* op = operators_.select(kind, type);
     if (!op) refuseType();
     CKvVariable& result = createTemporary(op->resultType(type));
+    result.hasUpperHalf = kind != EKvUnOp_Indir;
     std::optional<Value> room;
     generator.createUnOp(*op, result, prepared(operand, room));
     return result;
@@ -114,6 +142,7 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
 
     CKvVariable& result = createTemporary(type);
     const Operands operands(*this, first, second);
+    result.hasUpperHalf = type.isInteger() && leavesUpperHalf(kind, *operands.left, *operands.right);
     generator.createBinOp(*op, result, *operands.left, *operands.right);
     return result;
 }
@@ -122,8 +151,24 @@ Value CKvOperatorMgr::apply(EKvRelOp kind, const Value& left, const Value& right
     if (isKnown(left) && isKnown(right)) return module().constants.intValue(fold(kind, left.constant, right.constant));
     RelationalOperator& op = orRefuse(operators_.select(kind, operandType(left.type), operandType(right.type)));
     const Operands operands(*this, left, right);
-    module().generator.createRelOp(op, *operands.left, *operands.right);
+    if (module().dataAddressSize == 4 && meetAsWords(kind, *operands.left, *operands.right)) {
+        const Value first = asWord(*operands.left), second = asWord(*operands.right);
+        module().generator.createRelOp(op, first, second);
+    } else {
+        module().generator.createRelOp(op, *operands.left, *operands.right);
+    }
     return Value::comparison(module(), op.jump());
+}
+
+// With nothing above its 16 bits. What surely lies in memory is only read in another way.
+Value CKvOperatorMgr::asWord(const Value& operand) const {
+    CKvTypeRoot& word = module().types.simple(EKvType_UInt16);
+    if (operand.isConstant()) return cast(operand.constant, word);
+    if (!hasUpperHalf(operand)) return operand;
+    CKvVariable& variable = *operand.variable();
+    const bool isInMemory = !isTemporary(variable) && !isReference(variable) && !isBitField(variable);
+    if (isInMemory && variable.type->size == word.size) return module().generator.partOf(variable, 0, word);
+    return apply(EKvBinOp_And, operand, module().constants.uintValue(0xFFFF));
 }
 
 // ser.baudrate, point.x

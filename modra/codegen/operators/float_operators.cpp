@@ -6,6 +6,8 @@
 #include "modra/module/module.h"
 #include "modra/types/type_manager.h"
 
+#include <cmath>
+
 namespace modra {
 
 static float compute(EKvBinOp kind, float x, float y) {
@@ -44,8 +46,11 @@ void CKvBinaryArithmeticOperator_f::generate(CKvVariable& target, const Value& l
     module().generator.createStdCall(functions[kind], &target, {left, right});
 }
 
+// A watch may read what is no number: 0 / 0. The device takes that for less than anything.
 std::partial_ordering CKvRelationalOperator_f::order(const Constant& left, const Constant& right) const {
-    return toFloat(left) <=> toFloat(right);
+    const float x = toFloat(left), y = toFloat(right);
+    if (std::isnan(x)) return std::partial_ordering::less;
+    return std::isnan(y) ? std::partial_ordering::greater : x <=> y;
 }
 
 void CKvRelationalOperator_f::generate(const Value& left, const Value& right) const {

@@ -51,6 +51,7 @@ private:
 
     CKvVariable& createTemporary(CKvTypeRoot& type) const;
     const Value& prepared(const Value& operand, std::optional<Value>& room) const;
+    Value asWord(const Value& operand) const;
 
     OperatorSet& operators_;
 };

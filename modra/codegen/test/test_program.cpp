@@ -42,8 +42,9 @@ TestProgram::TestProgram() : WithWidths(GetParam()), device(GetParam() == 16 ? 1
 
 TestProgram::Type TestProgram::basicType(const std::string& name) const {
     if (name.starts_with("String")) return string(name == "String" ? 255 : std::stoul(name.substr(sizeof "String")));
-    const std::map<std::string, Type> known = {{"", nothing},  {"Boolean", boolean}, {"Byte", byte},   {"Short", int16},
-                                               {"Word", word}, {"Long", int32},      {"Dword", dword}, {"Real", real}};
+    const std::map<std::string, Type> known = {{"", nothing},  {"Byte", byte},      {"Short", int16},
+                                               {"Word", word}, {"Long", int32},     {"Dword", dword},
+                                               {"Real", real}, {"Boolean", boolean}};
     return known.at(name);
 }
 

@@ -61,7 +61,17 @@ TEST_F(Arithmetic, ComparisonsSetTheFlagsOfTheMachine) {
     EXPECT_EQ(flags(282, 2.f, 1.f), 0);
     EXPECT_EQ(flags(282, 0.f, -0.f), flagZ);
     EXPECT_EQ(status, statusDone);
-    flags(282, std::numeric_limits<float>::infinity(), 1.f);
+
+    constexpr float infinity = std::numeric_limits<float>::infinity();
+    for (auto [a, b, expected] : {std::tuple(infinity, 1.f, 0),
+                                  {1.f, infinity, flagC | flagO},
+                                  {infinity, infinity, flagZ},
+                                  {NAN, -infinity, flagC | flagO},
+                                  {-infinity, NAN, 0},
+                                  {NAN, NAN, flagC | flagO}}) {
+        EXPECT_EQ(flags(282, a, b), expected) << a << " " << b;
+    }
+    flags(282, infinity, 1.f);
     EXPECT_EQ(status, statusFloatError);
 }
 
@@ -74,17 +84,26 @@ TEST_F(Arithmetic, FloatsAreRoundedToTheNearest) {
     EXPECT_EQ(status, statusDone);
 }
 
-TEST_F(Arithmetic, InvalidFloatsStop) {
+TEST_F(Arithmetic, InvalidFloatsStopAndSpread) {
     constexpr float infinity = std::numeric_limits<float>::infinity(), largest = std::numeric_limits<float>::max();
-    for (uint32_t bits : {0x7F800000u, 0x7F801234u, 0xFF800000u, 0xFFFFFFFFu}) {
-        EXPECT_EQ(calculate<float>(273, 1.f, std::bit_cast<float>(bits)), 77.f);
-        EXPECT_EQ(status, statusFloatError);
-        EXPECT_EQ(calculate<uint32_t>(279, bits), 77u);
+    const float noNumber = std::bit_cast<float>(0xFFFFFFFF);
+    struct {
+        uint32_t number;
+        float a, b;
+        uint32_t result;
+    } cases[] = {{276, 0, 0, 0xFFFFFFFF},
+                 {276, 1, 0, 0x7F800000},
+                 {276, -1, 0, 0xFF800000},
+                 {274, largest, 2, 0x7F800000},
+                 {274, noNumber, 100, 0xFFFFFFFF},
+                 {273, 1, infinity, 0x7F800000},
+                 {275, infinity, infinity, 0xFFFFFFFF}};
+    for (auto& test : cases) {
+        EXPECT_EQ(calculate<uint32_t>(test.number, test.a, test.b), test.result) << test.number << " " << test.a;
         EXPECT_EQ(status, statusFloatError);
     }
-    EXPECT_EQ(calculate<float>(274, largest, 2.f), infinity); // the result is there to be looked at
-    EXPECT_EQ(status, statusFloatError);
-    EXPECT_EQ(calculate<float>(276, 1.f, 0.f), infinity);
+    EXPECT_EQ(calculate<uint32_t>(281, noNumber), 0xFFFFFFFFu);
+    EXPECT_EQ(calculate<uint32_t>(279, infinity), 0x80000000u);
     EXPECT_EQ(status, statusFloatError);
 }
 

@@ -88,9 +88,18 @@ TEST_P(Movers, ConvertEveryNumberToEveryOther) {
         return type == real ? bytesOf(float(value)) : bytesOf(int64_t(value)).substr(0, sizeOf(type));
     };
     std::vector<Case> cases;
-    for (const Type& target : {boolean, int8, byte, int16, word, int32, dword, real})
+    for (const Type& target : {int8, byte, int16, word, int32, dword, real})
         for (const auto& [source, value] : sources)
             cases.push_back({target, source, imageOf(source, value), imageOf(target, value)});
+    for (const auto& [source, value] : sources)
+        cases.push_back(
+            {boolean, source, imageOf(source, value), sizeOf(source) == 1 ? imageOf(boolean, value) : "\1"});
+    for (const double value : {0.25, -0.0})
+        cases.push_back({boolean, real, imageOf(real, value), std::string(1, value != 0)});
+    cases.push_back({boolean, int32, "\0\0\1"s, "\1"});
+    cases.push_back({boolean, int32, bytesOf(0), "\0"s});
+    cases.push_back({boolean, word, "\0\1"s, "\1"});
+    cases.push_back({boolean, pointer(int8), address(0x8000), "\1"});
     cases.push_back({pointer(int8), word, "\x00\x80"s, address(0x8000)});
     cases.push_back({int32, pointer(int8), address(0x8000), bytesOf(0x8000)});
     cases.push_back({pointer(real), pointer(int8), address(0x12345678), address(0x12345678)});
@@ -106,7 +115,11 @@ TEST_P(Movers, LeaveTheBitsAroundAFieldAlone) {
                  {wide, small, "\x1C", "\xF5\xBF"},
                  {int32, small, "\x14", bytesOf(-3)},
                  {real, wide, "\xFF\xFF", bytesOf(511.0f)},
-                 {real, small, "\x14", bytesOf(-3.0f)}},
+                 {real, small, "\x14", bytesOf(-3.0f)},
+                 {bitField(boolean, 2, 1), byte, "\2", "\xA5"},
+                 {bitField(boolean, 2, 1), word, "\0\1"s, "\xA5"},
+                 {bitField(boolean, 2, 1), word, "\0\0"s, "\xA1"},
+                 {boolean, wide, "\0\x10"s, "\1"}},
                 true);
 }
 

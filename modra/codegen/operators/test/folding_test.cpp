@@ -102,7 +102,8 @@ TEST_F(Folding, ComparesPlainNumbersWithTheirSignAndStringsAsBytes) {
     EXPECT_EQ(compare(number(-1), number(200)), less);
     EXPECT_EQ(compare(number(-1), image(dword, 200)), greater);
     EXPECT_EQ(compare(number(1), fraction(1)), equal);
-    EXPECT_EQ(compare(fraction(NAN), fraction(NAN)), "!=");
+    EXPECT_EQ(compare(fraction(NAN), fraction(NAN)), less);
+    EXPECT_EQ(compare(number(-300), fraction(NAN)), greater);
     EXPECT_EQ(compare(literal("abc"), stringOf("abc")), equal);
     EXPECT_EQ(compare(stringOf("\xFF"), stringOf("a")), greater);
     EXPECT_EQ(compare(stringOf("a"), stringOf({"a\0", 2})), less);

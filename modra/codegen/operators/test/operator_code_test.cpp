@@ -159,7 +159,7 @@ TEST_P(OperatorCode, ComparesEveryPairOfNumericTypes) {
     load();
 
     runOnEdges([&](const Numeric& left, double a, const Numeric& right, double b, const std::string& name) {
-        const Integers pair(left, right, device.dataBits);
+        const Integers pair(left, right, 16); // also where the registers are wider
         const bool asFloats = left.isFloat() || right.isFloat();
         const double x = asFloats ? float(a) : double(pair.valueOf(a)),
                      y = asFloats ? float(b) : double(pair.valueOf(b));
