@@ -287,7 +287,11 @@ inline void RandomApplication::defineLocals(Body& body) {
 
 inline void RandomApplication::act(Body& body) {
     if (oneIn(3)) {
-        body.add(body.isC ? "doevents" : "DoEvents");
+        const std::string count = "w" + std::to_string(body.variables++), last = std::to_string(upTo(3));
+        body.defineNumber(count, "0");
+        body.add(body.isC ? text::format("do doevents; while (%s++ < %s)", count, last)
+                          : text::format("Do\n    DoEvents\n    %s = %s + 1\n    Loop While %s <= %s", count, count,
+                                         count, last));
         body.waits = true;
     } else if (oneIn(4)) {
         joinText(body);
