@@ -50,14 +50,15 @@ private:
     void findParts();
     void findCode();
     void findAddresses();
-    Parts* partsAt(DWORD codeAddress);
+    Parts* partsOf(Index function);
     void makeRoomForCode() const;
     void append(Index original, Copy& copy);
     void linkCalls();
+    template <class Use> void repeat(const MOFA_REFERENCE_ENTRY& reference, Use&& use) const;
     void shareReferences(Index address);
     void repeatReferences(References& references) const;
 
-    // Whose calls the function makes; a function that nothing is copied for has none.
+    // The user that the function itself serves; only what runs events has any.
     Index ownerOf(Index function) const {
         return function == none || users_[function].empty() ? none : users_[function][0];
     }
@@ -83,6 +84,9 @@ private:
         const auto next = std::ranges::upper_bound(entries_, codeAddress, {}, &Entry::address);
         return next == entries_.begin() ? none : (next - 1)->function;
     }
+    Index functionOf(const MOFA_REFERENCE_ENTRY& reference) const {
+        return reference.m_Type == MOFA_REF_CODE ? functionAt(reference.m_dwReferencedFrom) : none;
+    }
 
     struct Entry {
         DWORD address;
@@ -106,16 +110,14 @@ void Copies::findParts() {
         parts_[key.first];
     findCode();
     for (Index i = 0; i < model_.scopes.size(); ++i)
-        if (const auto parts = parts_.find(model_.scopes[i].function); parts != parts_.end())
-            parts->second.scopes.push_back(i);
+        if (Parts* parts = partsOf(model_.scopes[i].function)) parts->scopes.push_back(i);
     for (Index i = 0; i < model_.variables.size(); ++i) {
         const Index scope = model_.variables[i].scope;
         if (scope == none) continue;
-        if (const auto parts = parts_.find(model_.scopes[scope].function); parts != parts_.end())
-            parts->second.variables.push_back(i);
+        if (Parts* parts = partsOf(model_.scopes[scope].function)) parts->variables.push_back(i);
     }
     for (Index i = 0; i < model_.lines.size(); ++i)
-        if (Parts* parts = partsAt(model_.lines[i].address)) parts->lines.push_back(i);
+        if (Parts* parts = partsOf(functionAt(model_.lines[i].address))) parts->lines.push_back(i);
     findAddresses();
 }
 
@@ -128,15 +130,15 @@ void Copies::findCode() {
     }
     std::ranges::stable_sort(entries_, {}, &Entry::address);
     for (size_t i = 0; i < entries_.size(); ++i) {
-        const auto parts = parts_.find(entries_[i].function);
-        if (parts == parts_.end()) continue;
-        parts->second.start = entries_[i].address;
-        parts->second.size = (i + 1 < entries_.size() ? entries_[i + 1].address : end) - entries_[i].address;
+        Parts* parts = partsOf(entries_[i].function);
+        if (!parts) continue;
+        parts->start = entries_[i].address;
+        parts->size = (i + 1 < entries_.size() ? entries_[i + 1].address : end) - entries_[i].address;
     }
 }
 
-Copies::Parts* Copies::partsAt(DWORD codeAddress) {
-    const auto parts = parts_.find(functionAt(codeAddress));
+Copies::Parts* Copies::partsOf(Index function) {
+    const auto parts = parts_.find(function);
     return parts == parts_.end() ? nullptr : &parts->second;
 }
 
@@ -155,13 +157,13 @@ void Copies::findAddresses() {
             home.function = homes_[address.base].function;
         else if (address.isCode() && address.isDefined() && !address.isInit())
             home.function = functionAt(address.value);
-        const auto parts = parts_.find(home.function);
-        if (parts == parts_.end()) {
+        Parts* parts = partsOf(home.function);
+        if (!parts) {
             home.function = none;
             continue;
         }
-        home.position = Index(parts->second.addresses.size());
-        parts->second.addresses.push_back(i);
+        home.position = Index(parts->addresses.size());
+        parts->addresses.push_back(i);
     }
 }
 
@@ -230,35 +232,35 @@ void Copies::linkCalls() {
         call(model_.functions[i].callees, ownerOf(i));
 }
 
-// Each copy refers to its user's copies of what it calls, and so does what calls a copy.
+// A place in the code is there again in each copy of its function.
+template <class Use> void Copies::repeat(const MOFA_REFERENCE_ENTRY& reference, Use&& use) const {
+    const Index function = functionOf(reference);
+    if (function == none) return;
+    for (size_t i = 1; i < users_[function].size(); ++i) {
+        const Index user = users_[function][i];
+        MOFA_REFERENCE_ENTRY repeated = reference;
+        shift(repeated, copies_.at({function, user}).distance);
+        use(user, repeated);
+    }
+}
+
+// What serves a user refers to that user's copies.
 void Copies::shareReferences(Index address) {
     const References references = std::exchange(model_.addresses[address].references, {});
     const auto refer = [&](Index user, const MOFA_REFERENCE_ENTRY& reference) {
         model_.addresses[addressFor(address, user)].references.push_back(reference);
     };
     for (const MOFA_REFERENCE_ENTRY& reference : references) {
-        const Index function = reference.m_Type == MOFA_REF_CODE ? functionAt(reference.m_dwReferencedFrom) : none;
-        refer(reference.m_Type == MOFA_REF_INIT ? initialisation_ : ownerOf(function), reference);
-        if (function == none) continue;
-        for (size_t user = 1; user < users_[function].size(); ++user) {
-            MOFA_REFERENCE_ENTRY repeated = reference;
-            shift(repeated, copies_.at({function, users_[function][user]}).distance);
-            refer(users_[function][user], repeated);
-        }
+        refer(reference.m_Type == MOFA_REF_INIT ? initialisation_ : ownerOf(functionOf(reference)), reference);
+        repeat(reference, refer);
     }
 }
 
 void Copies::repeatReferences(References& references) const {
-    for (size_t i = 0, count = references.size(); i < count; ++i) {
-        if (references[i].m_Type != MOFA_REF_CODE) continue;
-        const Index function = functionAt(references[i].m_dwReferencedFrom);
-        if (function == none) continue;
-        for (size_t user = 1; user < users_[function].size(); ++user) {
-            MOFA_REFERENCE_ENTRY repeated = references[i];
-            shift(repeated, copies_.at({function, users_[function][user]}).distance);
-            references.push_back(repeated);
-        }
-    }
+    References repeated;
+    for (const MOFA_REFERENCE_ENTRY& reference : references)
+        repeat(reference, [&](Index, const MOFA_REFERENCE_ENTRY& copy) { repeated.push_back(copy); });
+    references.insert(references.end(), repeated.begin(), repeated.end());
 }
 
 }

@@ -90,6 +90,7 @@ private:
 
     void defineLocals(Body& body);
     void act(Body& body);
+    void joinText(Body& body);
     void callProcedure(Body& body);
     int chooseCallee(const Body& body, bool isOperand);
     struct Value {
@@ -120,7 +121,8 @@ inline void RandomApplication::make() {
     for (int number = 0, last = 1 + upTo(2); number <= last; ++number)
         writePage(number);
     files["all.kbh"] = declarations();
-    files["other.kc"] = "#includeb \"all.kbh\"\n" + c_;
+    files["other.kc"] =
+        "#includeb \"all.kbh\"\n" + c_ + "string named_in_c(unsigned number) { return \"n\" + str(number) + \"/\"; }\n";
     files["main.kbs"] = "Include \"all.kbh\"\n" + basic_ + R"(
 Public Dim mistakes As Word
 Public Dim firstWrong As Word
@@ -132,6 +134,10 @@ Public Sub wrong(number As Word)
     If mistakes = 0 Then firstWrong = number
     mistakes = mistakes + 1
 End Sub
+
+Public Function named(number As Word) As String
+    named = "n" + str(number) + "/"
+End Function
 
 Public Function next_turn() As Word
     turn = turn + 17
@@ -174,6 +180,8 @@ Declare entered As Dword
 Declare left_again As Dword
 Declare Sub wrong(number As Word)
 Declare Function next_turn() As Word
+Declare Function named(number As Word) As String
+Declare Function named_in_c(number As Word) As String
 Declare Sub put(text As String)
 Declare Sub work()
 )";
@@ -279,12 +287,26 @@ inline void RandomApplication::defineLocals(Body& body) {
 
 inline void RandomApplication::act(Body& body) {
     if (oneIn(3)) {
-        body.add(body.isC ? "doevents" : "DoEvents");
+        const std::string count = "w" + std::to_string(body.variables++), last = std::to_string(upTo(3));
+        body.defineNumber(count, "0");
+        body.add(body.isC ? text::format("do doevents; while (%s++ < %s)", count, last)
+                          : text::format("Do\n    DoEvents\n    %s = %s + 1\n    Loop While %s <= %s", count, count,
+                                         count, last));
         body.waits = true;
+    } else if (oneIn(4)) {
+        joinText(body);
     } else {
         callProcedure(body);
     }
     body.checkAll();
+}
+
+// One text is there before the other one's number comes.
+inline void RandomApplication::joinText(Body& body) {
+    const std::string name = "j" + std::to_string(body.variables++);
+    const Value value = number(body, 2);
+    body.defineText(name, text::format("%s(x) + str(%s)", oneIn(2) ? "named" : "named_in_c", value.text), 20);
+    body.keep(name, text::format("\"n\" + str(x) + \"/\" + str(%s)", value.expected()));
 }
 
 inline int RandomApplication::chooseCallee(const Body& body, bool isOperand) {
@@ -303,6 +325,12 @@ inline RandomApplication::Value RandomApplication::number(Body& body, int depth)
     if (depth && oneIn(5)) {
         const Value first = number(body, depth - 1), second = number(body, depth - 1);
         return {first.text + " + " + second.text + " - x", first.aboveX + second.aboveX};
+    }
+    if (depth && oneIn(6)) {
+        const Value length = number(body, depth - 1);
+        if (length.aboveX > 200) return length;
+        const std::string text(200, '.');
+        return {text::format("x + len(left(\"%s\", %s - x))", text, length.text), length.aboveX};
     }
     const int callee = depth && oneIn(3) ? chooseCallee(body, true) : -1;
     if (callee >= 0) return callOf(body, callee, number(body, depth - 1), depth - 1, "");

@@ -29,7 +29,9 @@ TestModel sampleModel() {
     Index source = model.sourceFile("a.kbs");
 
     Index handler = model.address("?F:main", defined | code, 0);
-    Index callee = model.address("?F:f", defined | code, 14, {{MOFA_REF_CODE, 1}, {MOFA_REF_HTML, 2}});
+    // The initialisation calls it, too: it waits, so the handler gets a copy.
+    Index callee =
+        model.address("?F:f", defined | code, 14, {{MOFA_REF_CODE, 1}, {MOFA_REF_HTML, 2}, {MOFA_REF_INIT, 1}});
     model.address("!skip", defined | code | init, 4, {{MOFA_REF_INIT, 1}});
     model.functions = {{MOFA_FUN_EVENT, "main", handler, 2, {1}}, {MOFA_FUN_DOEVENTS, "f", callee, 0}};
     model.scopes = {{{source, 1, 1, 0}, {source, 9, 1, 14}, none, 0},

@@ -497,6 +497,8 @@ TEST_F(Debugger, OutlastsHastyStepsARebuildAndADeadDevice) {
 // The initialisation and the event each have their own copy of what waits.
 TEST_F(Debugger, StopsInEveryCopyOfAFunctionThatWaits) {
     stopIn({{"main.kc", "int waited(int by) {\n"
+                        "    static int sum;\n"
+                        "    sum += by;\n"
                         "    doevents;\n"
                         "    return by + 1;\n"
                         "}\n"
@@ -504,12 +506,12 @@ TEST_F(Debugger, StopsInEveryCopyOfAFunctionThatWaits) {
                         "void on_sys_init() {\n"
                         "    int second = waited(50);\n"
                         "}\n"}},
-           3);
+           5);
     EXPECT_THAT(calls.rows(), ElementsAre("waited yellow", "on_sys_init", "waited", _));
-    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("by|C|int|50 ")));
-    EXPECT_EQ(lineAfter(Command::stepOver), 8);
-    EXPECT_EQ(lineAfter(Command::run), 3);
-    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("by|C|int|1 ")));
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("by|C|int|50 "), StartsWith("sum|C|int|51 ")));
+    EXPECT_EQ(lineAfter(Command::stepOver), 10);
+    EXPECT_EQ(lineAfter(Command::run), 5);
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("by|C|int|1 "), StartsWith("sum|C|int|51 ")));
 }
 
 // Each source that includes the header has its own copy of the function and of what it counts.
