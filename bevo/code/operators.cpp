@@ -115,8 +115,8 @@ OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value)
 }
 
 OperandRef CodeGenerator::BinaryOperation(int operation, const OperandRef& left, const OperandRef& right) {
-    for (const OperandRef& operand : {left, right})
-        requireNumber(*operand, "binary numeric operation");
+    requireNumber(*left, "binary numeric operation");
+    requireNumber(*right, "binary numeric operation");
     if (left->isConstant() && right->isConstant()) return foldBinary(operation, *left, *right);
 
     const BinaryOperator& entry = entryOf(binaryOperators, operation);
