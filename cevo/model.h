@@ -18,6 +18,8 @@ using Item = Ref<IKvSrcItem>;
 using Variable = Ref<IKvVariable>;
 using Function = Ref<IKvFunction>;
 
+constexpr uint32_t longestString = 255;
+
 inline EKvType kindOf(IKvType& type) { return com::get(type, &IKvType::get_Type); }
 inline EKvSrcItem kindOf(IKvSrcItem& item) { return com::get(item, &IKvSrcItem::get_Kind); }
 inline EKvCodeGenValue kindOf(IKvCodeGenValue& value) { return com::get(value, &IKvCodeGenValue::get_Kind); }

@@ -80,7 +80,7 @@ std::vector<TPassedCopy> CCompiler::PassCopies(IKvFunction& function, std::vecto
         const Type own = operandType(*TypeOf(arguments[index]));
         const bool isText =
             kindOf(*wanted) == EKvType_String; // and the argument an array, which may be longer or shorter
-        const uint32_t length = std::min(sizeOf(*own), 255u);
+        const uint32_t length = std::min(sizeOf(*own), longestString);
         const Value copy =
             CopyAs(isText ? StringType(std::max(capacityOf(*wanted), length)) : wanted, arguments[index]);
         const Value before = CopyAs(isText ? StringType(length) : wanted, copy);

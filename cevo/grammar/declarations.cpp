@@ -101,12 +101,11 @@ Type CCompiler::ParseBuiltinType() {
 
 // string<16>, behind the keyword
 Type CCompiler::ParseStringCapacity() {
-    constexpr int64_t longest = 255;
-    if (!Accept('<')) return StringType(longest);
+    if (!Accept('<')) return StringType(longestString);
     const bool wasInBrackets = std::exchange(isInAngleBrackets_, true);
     const int64_t capacity = ParseIntConstExpression();
     isInAngleBrackets_ = wasInBrackets;
-    if (capacity < 0 || capacity > longest) Raise(errorStringTooLong);
+    if (capacity < 0 || capacity > longestString) Raise(errorStringTooLong);
     Take('>');
     return StringType(uint32_t(capacity));
 }

@@ -110,7 +110,8 @@ TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
         "wide;\n"
         "void add(long& n) { n += 2; } void next(unsigned char& c) { c++; } void twice(float& f) { f *= 2; }\n"
         "void end(string<3>& t) { t = t + \"!\"; } int sum(long& a, long& b) { a++; return a + b; }\n"
-        "bool isLow(unsigned char& c) { return c < 50; } void widen(unsigned char& c) { wide = 500 + (c == 0); }",
+        "void clear(unsigned char (&first)[2]) { first[1] = 0; } bool isLow(unsigned char& c) { return c < 50; } void "
+        "widen(unsigned char& c) { wide = 500 + (c == 0); }",
         {
             {"int i = 5, k = 1; add(i); add(v[k]); twice(i); print(i); print(v[1]);", "14 4"},
             {"s.low = 1; s.bits = 2; next(s.bits); S* p = &s; p->mode = OFF; add(p->mode); print(s.low); "
@@ -122,6 +123,7 @@ TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
             {"int i = 5; print(sum(i, v[1]) + i); i = sum(i, i); print(i);", "14 13"},
             {"char a[4] = {'a', 'b', 'c', 'd'}; end(a); write(a); char b[2] = {'a', 'b'}; end(b); write(b);",
              "abcd ab"},
+            {"char row[3] = {'a', 'b', 'c'}; clear(row); print(row[1]); print(row[2]);", "0 99"},
             {"string t = \"41\"; next(t); write(t); for (int i = 0; i < 5; add(i)) print(i);", "42 0 2 4"},
             {"lamp.level = 7; add(lamp.level); int n = 7; end(n); print(lamp.level); print(n);", "7 7"}, // stay copies
         });
@@ -134,7 +136,8 @@ TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
 
 TEST(GeneratedCode, ATextThatIsNoVariableHasRoomToGrowBehindAReference) {
     expectAllInC(
-        "string<6> pad(string<4>& s) { for (int n = 0; n < 2; n++) s = \"0\" + s; return s; }\n"
+        "void either(string<3>& s, int i) { write(i ? s : \"no\"); } string<6> pad(string<4>& s) { for (int n = 0; n < "
+        "2; n++) s = \"0\" + s; return s; }\n"
         "void frame(string<5>& s = \"x\") { s = \"[\" + s + \"]\"; write(s); } string<2> two() { return \"ab\"; }\n"
         "struct S { string<2> name; }; S make() { S s; s.name = \"cd\"; return s; }\n"
         "property title { string get(); void set(string<5>& s); } string get() { return \"\"; } void set(string<5>& s) "
@@ -143,7 +146,8 @@ TEST(GeneratedCode, ATextThatIsNoVariableHasRoomToGrowBehindAReference) {
             {"write(pad(\"42\")); write(pad(str(7)));", "0042 007"},
             {"string<2> s = \"s\"; frame(\"abc\"); frame(s + s); frame(two()); frame(); frame(make().name);",
              "[abc] [ss] [ab] [x] [cd]"},
-            {"title = \"gh\"; frame(\"0123456789\"); string t = \"98765432\"; frame(t);", "[gh] [012345678 [98765432]"},
+            {"title = \"gh\"; frame(\"0123456789\"); string t = \"98765432\"; frame(t); either(t, 1);",
+             "[gh] [012345678 [98765432] [98765432]"},
         });
 }
 

@@ -23,6 +23,11 @@ bool takesElements(const CKvTypeRoot& target, const CKvTypeRoot& source) {
     return target.compare(source) == 0 || (target.kind == EKvType_UInt8 && source.kind == EKvType_Int8);
 }
 
+// void clear(int (&first)[4]); int all[8]; clear(all);
+bool beginsWith(CKvTypeRoot& array, CKvTypeRoot& shorter) {
+    return array.size >= shorter.size && takesElements(element(shorter), element(array));
+}
+
 }
 
 Sort sortOf(const CKvTypeRoot& type) {
@@ -65,12 +70,13 @@ EKvCanMove canMove(CKvTypeRoot& target, CKvTypeRoot& source) {
 
 EKvCanMoveRef canMoveRef(CKvTypeRoot& target, CKvTypeRoot& source) {
     using enum Sort;
-    const CKvTypeRoot &to = target.modify(EKvModifyType_MoveRef), &from = source.modify(EKvModifyType_MoveRef);
+    CKvTypeRoot &to = target.modify(EKvModifyType_MoveRef), &from = source.modify(EKvModifyType_MoveRef);
     switch (pairOf(from, to)) {
     case pairOf(integer, integer):
         if (to.size == from.size) return EKvCanMoveRef_Implicit;
         return to.size < from.size ? EKvCanMoveRef_OnlyIfConst : EKvCanMoveRef_None;
     case pairOf(string, string): return EKvCanMoveRef_Implicit;
+    case pairOf(array, array): return beginsWith(from, to) ? EKvCanMoveRef_Implicit : EKvCanMoveRef_None;
     default: return to.kind == EKvType_Void || to.compare(from) == 0 ? EKvCanMoveRef_Implicit : EKvCanMoveRef_None;
     }
 }
