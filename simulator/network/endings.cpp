@@ -2,8 +2,6 @@
 
 #include "simulator/device/device.h"
 
-#include <utility>
-
 namespace {
 
 constexpr std::array<EventCode, 3> events{eventSocketData, eventSocketCommand, eventSocketRoom};
