@@ -2,8 +2,6 @@
 
 #include "simulator/device/device.h"
 
-#include <utility>
-
 namespace {
 
 constexpr std::array<EventCode, 3> events{eventSocketData, eventSocketCommand, eventSocketRoom};
@@ -35,9 +33,13 @@ bool Endings::hasRoom(const Socket& socket) const {
 }
 
 void Endings::begin(const Socket& socket) {
-    Connection& connection = connections_[socket.number];
-    connection.isAwaited = connection.isLetEnd = false;
-    connection.askedIn.reset();
+    forgetQuestions(socket.number);
+    connections_[socket.number].isLetEnd = false;
+}
+
+void Endings::forgetQuestions(uint8_t socket) {
+    connections_[socket].isAwaited = false;
+    connections_[socket].askedIn.reset();
 }
 
 void Endings::wasUsed(const Socket& socket) {
@@ -98,6 +100,7 @@ void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& socket
     rules.end = [=, this, &sockets, end = rules.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Handling& handling = handlingOf(event);
+        forgetQuestions(event.object());
         handling.leavesRest = handling.isAloof;
         handling.isAtWork = kind == room && sockets[event.object()].roomArmed && !handling.isAloof;
         return end(event);

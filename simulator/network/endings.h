@@ -49,6 +49,7 @@ private:
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
     bool isDone(const Socket& socket, Kind kind) const;
     bool hasRoom(const Socket& socket) const;
+    void forgetQuestions(uint8_t socket);
 
     Device& device_;
     const BufferMemory& buffers_;

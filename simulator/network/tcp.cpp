@@ -95,12 +95,6 @@ void Tcp::ProcessTcpSegment(Source from, const IpHeader& ip, std::span<const uin
     }
 }
 
-// The frame goes when it has been handled.
-Tcp::Segment Tcp::withoutData(Segment segment) {
-    segment.data = {};
-    return segment;
-}
-
 void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
     if (peer && peer->state == SocketState::synSent) return completeConnection(*peer, segment);
     bool isRepeated = peer && peer->peerStart == segment.sequence; // the answer was lost
@@ -110,16 +104,21 @@ void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
     if (Socket* takenOver = table_.findConnection(tcpSocket, from, segment.to, true))
         return accept(*takenOver, from, segment);
     auto [listener, busy, freeSoon] = table_.findListener(tcpSocket, from, segment.to);
-    if (listener)
+    if (listener) {
         accept(*listener, from, segment);
-    else if (freeSoon)
-        waiting_ = {from, withoutData(segment)};
-    else if (!busy)
+    } else if (freeSoon) {
+        waiting_ = {from, segment};
+        waiting_->second.data = {}; // its frame goes
+    } else if (!busy) {
         refuse(from, segment);
+    }
 }
 
 void Tcp::receiveWaiting() {
-    if (auto syn = std::exchange(waiting_, std::nullopt)) receiveSyn(nullptr, syn->first, syn->second);
+    auto call = std::exchange(waiting_, std::nullopt);
+    if (!call) return;
+    auto& [from, segment] = *call;
+    receiveSyn(table_.findConnection(tcpSocket, from, segment.to), from, segment);
 }
 
 void Tcp::accept(Socket& socket, const Source& from, const Segment& segment) {
@@ -266,16 +265,16 @@ bool Tcp::takeData(Socket& socket, const Segment& segment) {
         return segment.length() || segment.has(TcpHeader::fin);
     }
     auto fresh = segment.data.subspan(std::min(size_t(known), segment.data.size()));
-    if (socket.isEstablished() && !fresh.empty()) {
+    if (socket.isEstablished())
         socket.receiveNext += store(socket, fresh);
-        table_.endings.wasUsed(socket);
-    } else if (!isClosedByPeer(socket))
+    else if (!isClosedByPeer(socket))
         socket.receiveNext += uint32_t(fresh.size());  // nobody reads it any more
     bool isQuestion = known == 1 && !segment.length(); // how much room is there?
     return segment.length() || isQuestion || segment.has(TcpHeader::fin);
 }
 
 uint32_t Tcp::store(Socket& socket, std::span<const uint8_t> data) {
+    if (!data.empty()) table_.endings.wasUsed(socket);
     if (socket.inbandCommands) return storeInband(socket, data);
     auto taken = uint32_t(data.size());
     if (!socket.doNotStore) {

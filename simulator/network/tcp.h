@@ -49,7 +49,6 @@ private:
         bool has(uint8_t flag) const { return flags & flag; }
     };
 
-    static Segment withoutData(Segment segment);
     void receiveSyn(Socket* peer, const Source& from, const Segment& segment);
     void accept(Socket& socket, const Source& from, const Segment& segment);
     void completeConnection(Socket& socket, const Segment& segment);

@@ -124,11 +124,20 @@ TEST_F(NetworkTest, LossesAreToldAgainAndAgain) {
     listen(0, udpSocket, "2000", 1);
     set(245, uint8_t(0)); // no other events
     sendUdp(7, 2000, std::string(200, 'x'));
-    device.testHost().network.arriving.assign(5000, lastFrame);
+    struct Flood : TestTransport {
+        std::vector<uint8_t> frame;
+        std::optional<size_t> receive(std::span<uint8_t> buffer, network::Address&) override {
+            std::ranges::copy(frame, buffer.begin());
+            return frame.size();
+        }
+    } flood;
+    flood.raw = true;
+    flood.frame = lastFrame;
+    device.testHost().otherNetwork = &flood;
     std::atomic<int> losses = 0;
     handlers[eventSocketOverflow] = [&](const Event&) { ++losses; };
     DeviceThreads threads(device);
-    for (int i = 0; i < 1000 && losses < 5; ++i)
+    for (int i = 0; i < 2000 && losses < 5; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_GE(losses, 5);
 }

@@ -114,6 +114,25 @@ TEST_F(NetworkTest, RoomEventComesOnceForEachWish) {
     EXPECT_EQ(waiting, (std::vector{0, 0}));
 }
 
+// Another socket's handler for room stands in a doevents when it is due.
+TEST_F(NetworkTest, RoomEventThatWasRefusedComesWhenTheOtherHasEnded) {
+    listen(0, udpSocket, "2000");
+    sendUdp(7, 2000, "x");
+    int calls = 0;
+    handlers[eventSocketRoom] = [&](const Event&) { ++calls; };
+    set(243, uint16_t(0));
+    device.pass();
+    Event due;
+    while (due.code != eventSocketRoom)
+        due = device.events.take().value();
+    device.eventRules[eventSocketRoom].refused(due);
+    device.settle();
+    EXPECT_EQ(calls, 0);
+    device.eventRules[eventSocketRoom].end({.code = eventSocketRoom, .count = 1, .parameters = {1}});
+    device.settle();
+    EXPECT_EQ(calls, 1);
+}
+
 // A UDP and a TCP socket that pass on each other's data.
 TEST_F(NetworkTest, RedirectedSocketsMakeABridge) {
     listen(0, udpSocket, "2000", 4);

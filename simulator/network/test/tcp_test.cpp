@@ -458,12 +458,12 @@ TEST_F(TcpTest, RefusesWhatNobodyWaitsFor) {
 TEST_F(TcpTest, WhoCallsRightBehindTheLastOneGetsItsSocket) {
     listen(0, tcpSocket, "80");
     send(syn, "", mss500);
-    const TestPacket call = lastFrame;
+    const std::vector<uint8_t> call = lastFrame;
     receive();
     handlers[eventSocketState] = [&](const Event& event) {
         if (event.parameters[1] != 0x09) return;
         EXPECT_EQ(receive().tcp.flags, rst);
-        device.testHost().network.arriving.push_back(call);
+        device.testHost().network.arriving.push_back({call, {}});
         device.pass();
         expectNothing();
     };

@@ -93,8 +93,8 @@ struct NetworkTest : testing::Test {
         std::vector<uint8_t> frame;
         appendBytes(frame, packets::EthernetHeader{.to = to, .from = hostMac, .type = type});
         appendBytes(frame, payload);
-        lastFrame = {frame, {}};
-        device.testHost().network.arriving.push_back(lastFrame);
+        lastFrame = frame;
+        device.testHost().network.arriving.push_back({frame, {}});
         device.settle();
     }
     void sendIp(packets::IpHeader header, std::span<const uint8_t> payload, network::MacAddress to = deviceMac) {
@@ -168,7 +168,7 @@ struct NetworkTest : testing::Test {
     }
 
     TestDevice device;
-    TestPacket lastFrame;                                          // from the host
+    std::vector<uint8_t> lastFrame;                                // from the host
     std::map<uint8_t, std::function<void(const Event&)>> handlers; // the application's, by event code
     Network& network = device.part<Network>();
     std::array<Socket, 16>& sockets = network.table.sockets;
