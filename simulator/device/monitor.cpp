@@ -140,7 +140,7 @@ Monitor::Answer Monitor::answer(std::string_view command, const Sender& sender) 
     if (command.empty()) return {malformed};
     for (std::string_view debugging : {"CB", "GM", "GP", "PB", "PC", "PO", "PR", "PS"})
         if (command.starts_with(debugging))
-            return device_.machine.debugMode() ? debugCommand(command) : Answer{letter(notDebugging)};
+            return isOpen(device_.machine.debugMode()) ? debugCommand(command) : Answer{letter(notDebugging)};
     switch (command[0]) {
     case '?': return {done};
     case 'B': device_.dark = darkTime; return {done};
@@ -251,10 +251,12 @@ Monitor::Answer Monitor::administrativeCommand(std::string_view command, const S
     Machine& machine = device_.machine;
     Machine::Held held = machine.hold();
     device_.WaitForMachine([&] { return machine.isStill(); });
-    Answer reply = administer(command, sender, held.debugMode);
-    // Without an application the machine stands still, but whoever may not debug a release build still may not.
-    held.running = held.running && device_.canRunApplication();
-    if (!held.debugMode && !restartWanted_) machine.release(held);
+    Answer reply = administer(command, sender, isOpen(held.debugMode));
+    if (held.debugMode || restartWanted_) return reply;
+    if (device_.canRunApplication())
+        machine.release(held);
+    else
+        isClosed_ = true; // the machine stays held, which opens no release build to debuggers
     return reply;
 }
 

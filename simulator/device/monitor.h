@@ -57,6 +57,7 @@ private:
         uint16_t timeLeft; // half-seconds
     };
 
+    bool isOpen(bool debugMode) const { return debugMode && !isClosed_; }
     void noteDebugger(std::string_view command, const Sender& sender);
     const Answer& answerOnce(const std::string& datagram, const std::string& command, const Sender& sender);
     Answer answer(std::string_view command, const Sender& sender);
@@ -82,6 +83,7 @@ private:
     bool addressedBefore_ = false;
     std::optional<Sender> controller_; // the debugger that has given the last order
     uint16_t controllerTime_ = 0;      // half-seconds in which it has to be heard again
+    bool isClosed_ = false;            // to debuggers, whatever the machine's mode is
     bool restartWanted_ = false;
 
     bool passwordSet_ = false;

@@ -165,21 +165,27 @@ void Session::AddMemoryBreakpoint(const KAVOR_MEMORY_BREAKPOINT& breakpoint) {
     });
 }
 
+static std::optional<State> stateOf(KAVOR_PCODE_MACHINE_MODE mode, bool isTraceFetched) {
+    switch (mode) {
+    case KPCM_MODE_FILE_ERROR: return State::built;
+    case KPCM_MODE_RUNNING: return State::running;
+    case KPCM_MODE_RUNNING_TRACE: return isTraceFetched ? State::stopped : State::runningTrace;
+    case KPCM_MODE_STOPPED_IDLE: return State::paused;
+    case KPCM_MODE_STOPPED_BUSY: return State::stopped;
+    case KPCM_MODE_STOPPED_BUSY_TRACE: return isTraceFetched ? State::stopped : State::stoppedTrace;
+    default: return std::nullopt;
+    }
+}
+
 void Session::OnPCodeMachineStateChange() {
     const KAVOR_PCODE_MACHINE_STATE before = machine_;
     if (!isDebugging(state_) || isRestarting_ || FAILED(core_.target.debuggee->GetPCodeMachineState(&machine_))) return;
-    // Another debugger has moved the machine, and it stands again.
-    if (IsStoppedState(state_) && machine_.m_Mode == before.m_Mode && machine_ != before)
-        return machineReported(state_);
-    switch (machine_.m_Mode) {
-    case KPCM_MODE_FILE_ERROR: return SetState(State::built);
-    case KPCM_MODE_RUNNING: return SetState(State::running);
-    case KPCM_MODE_RUNNING_TRACE: return SetState(isTraceFetched_ ? State::stopped : State::runningTrace);
-    case KPCM_MODE_STOPPED_IDLE: return SetState(State::paused);
-    case KPCM_MODE_STOPPED_BUSY: return SetState(State::stopped);
-    case KPCM_MODE_STOPPED_BUSY_TRACE: return SetState(isTraceFetched_ ? State::stopped : State::stoppedTrace);
-    default: return;
-    }
+    // Another debugger may have moved a machine that stands. A new stop code alone is that of a property's getter.
+    const bool hasMoved = IsStoppedState(state_) && !std::ranges::equal(machine_.m_Registers, before.m_Registers);
+    if (hasMoved) isTraceFetched_ = false;
+    const auto next = stateOf(machine_.m_Mode, isTraceFetched_);
+    if (hasMoved && next == state_) return machineReported(state_);
+    if (next) SetState(*next);
 }
 
 // A command would cancel the read of the text.
