@@ -73,6 +73,7 @@ protected:
     void tell(std::string_view message, Sign) override { told.emplace_back(message); }
     bool ask(std::string_view question, Buttons) override { return told.emplace_back(question), true; }
     std::optional<bool> askOrCancel(std::string_view) override { return std::nullopt; }
+    bool askForTrust(std::string_view question) override { return told.emplace_back(question), trusts; }
     std::optional<Password> askPassword(std::string_view) override {
         told.push_back("password?");
         return Password{"secret", false};
@@ -108,6 +109,7 @@ protected:
     Ref<IPlixItem> main;
     std::string output, prints;
     std::vector<std::string> told;
+    bool trusts = false;
     SavingCore core{{}, *this};
     Session& session = core.session;
 };
@@ -158,6 +160,28 @@ TEST_F(Stories, RunStopsAtABreakpointStepsPrintsPausesAndRestarts) {
     session.RunToCursor([&] { return core.database.lineFrom(fullPathOf(*main), 9).value().address; });
     EXPECT_EQ(lineOfNextStop(), 10);
     EXPECT_EQ(prints, "43\n");
+}
+
+TEST_F(Stories, ADeviceThatTheUserHasNeverChosenIsAskedAboutOnce) {
+    Listening listening;
+    bool hasConnected = false;
+    session.stateChanged.listen(listening, [&](State) { hasConnected |= session.state() == State::connecting; });
+    project.setTargetAddress("secret@0.1.2.3.4.5");
+    for (size_t refusal = 1; refusal <= 2; ++refusal) { // F5 is a new wish
+        session.Run();
+        waitFor([&] { return told.size() == refusal; });
+        EXPECT_THAT(told.back(), HasSubstr(" never chosen:\nUDP://0.1.2.3.4.5\n"));
+        EXPECT_EQ(session.state(), State::built);
+    }
+    EXPECT_FALSE(hasConnected);
+
+    trusts = true;
+    for (int turn = 0; turn < 2; ++turn) {
+        session.Run();
+        waitFor(State::connecting);
+        session.Stop();
+    }
+    EXPECT_EQ(told.size(), 3u);
 }
 
 TEST_F(Stories, PauseWhileSynchronizingDropsTheRun) {
