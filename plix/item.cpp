@@ -7,9 +7,15 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <limits>
 
 void storeText(ini::File& file, const std::string& section, const char* key, const Bstr& text) {
     if (text.get()) file.set(section, key, text.utf8());
+}
+
+LONG positionIn(const ini::File& file, const std::string& section, const char* key) {
+    constexpr int64_t farthest = std::numeric_limits<LONG>::max() - 1;
+    return LONG(std::clamp(file.number(section, key), -farthest, farthest));
 }
 
 Bstr storedPath(const Bstr& path) {
@@ -67,8 +73,8 @@ bool CPlixItem::isLibraryItem() const {
 }
 
 void TextItem::readUser(const ini::File& file, const std::string& section) {
-    firstVisibleLine = LONG(file.number(section, "line"));
-    cursorPosition = LONG(file.number(section, "cursor"));
+    firstVisibleLine = positionIn(file, section, "line");
+    cursorPosition = positionIn(file, section, "cursor");
     CPlixItem::readUser(file, section);
 }
 

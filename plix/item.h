@@ -14,6 +14,8 @@ class CPlixFile;
 
 // A text that was never set has no key in the file.
 void storeText(ini::File& file, const std::string& section, const char* key, const Bstr& text);
+// A line or a place in a text. Whoever shows it adds one.
+LONG positionIn(const ini::File& file, const std::string& section, const char* key);
 // Relative paths have "\" in the project file and in the properties that come from it.
 Bstr storedPath(const Bstr& path);
 

@@ -130,7 +130,7 @@ void CPlixFile::readUser(const ini::File& file) {
         std::string name = file.text(section, "file");
         if (name.empty()) return;
         if (auto* item = dynamic_cast<TextItem*>(findItem(name))) {
-            LONG line = LONG(file.number(section, "line"));
+            const LONG line = positionIn(file, section, "line");
             if (!item->bookmarkAt(line)) addBookmark(*item, line);
         }
     }

@@ -18,9 +18,11 @@ QMessageBox::Icon iconOf(Sign sign) {
     }
 }
 
-int show(Sign sign, const QString& caption, const QString& text, QMessageBox::StandardButtons buttons) {
+int show(Sign sign, const QString& caption, const QString& text, QMessageBox::StandardButtons buttons,
+         QMessageBox::StandardButton preferred = QMessageBox::NoButton) {
     QMessageBox box(iconOf(sign), caption, text, buttons, frontWindow());
     box.setTextFormat(Qt::PlainText);
+    box.setDefaultButton(preferred);
     return box.exec();
 }
 
@@ -39,6 +41,10 @@ void tell(Sign sign, const QString& caption, const QString& text) { show(sign, c
 
 bool confirm(Sign sign, const QString& caption, const QString& text) {
     return show(sign, caption, text, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+}
+
+bool trusts(const QString& caption, const QString& text) {
+    return show(Sign::warning, caption, text, QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
 }
 
 bool attempt(const std::function<void()>& command) {

@@ -15,6 +15,8 @@ enum class Sign { none, information, question, warning, error };
 
 void tell(Sign sign, const QString& caption, const QString& text);
 bool confirm(Sign sign, const QString& caption, const QString& text); // Yes or No
+// The same with a warning, and "No" for whoever just presses Enter.
+bool trusts(const QString& caption, const QString& text);
 
 // The edge of a command, behind which Qt must not see an exception: one that comes is told as an error.
 bool attempt(const std::function<void()>& command);

@@ -26,6 +26,9 @@ public:
         return ask(question);
     }
 
+    // For what a stranger's project may ask for: whoever just presses Enter has said no.
+    virtual bool askForTrust(std::string_view question) { return ask(question, Buttons::yesNo); }
+
     virtual std::optional<Password> askPassword(std::string_view lastOne) = 0;
 };
 

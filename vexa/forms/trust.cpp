@@ -4,9 +4,8 @@
 #include "common/look/qt_text.h"
 #include "system/files.h"
 #include "system/text.h"
+#include "vexa/core/agreements.h"
 #include "vexa/shell/application.h"
-
-#include <QMessageBox>
 
 namespace vexa {
 
@@ -16,31 +15,7 @@ constexpr char question[] = "This project has forms of its own, which lie in the
                             "Their scripts can read and change all your files. Do you trust this folder?\n"
                             "With \"No\" their files open as text.";
 
-settings::Key trustedFolders() { return settingsKey("TrustedPlatforms"); }
-
-bool isTrusted(const std::string& folder) {
-    const settings::Key folders = trustedFolders();
-    return std::ranges::any_of(folders.values(), [&](const std::string& name) { return folders.text(name) == folder; });
-}
-
-// The names of values don't regard case, as folders do.
-void trust(const std::string& folder) {
-    storeSettings([&] {
-        settings::Key folders = trustedFolders();
-        int number = 1;
-        while (folders.text(std::to_string(number)))
-            ++number;
-        folders.set(std::to_string(number), folder);
-    });
-}
-
-bool userTrusts(const std::string& folder) {
-    QMessageBox box(QMessageBox::Warning, "VEXA", toQt(text::format(question, folder)),
-                    QMessageBox::Yes | QMessageBox::No, look::frontWindow());
-    box.setTextFormat(Qt::PlainText);
-    box.setDefaultButton(QMessageBox::No);
-    return box.exec() == QMessageBox::Yes;
-}
+const Agreements trustedFolders("TrustedPlatforms");
 
 // A link must not lend its name to another folder later.
 std::string realPath(const std::string& folder) {
@@ -58,12 +33,12 @@ HandlerTrust::HandlerTrust() {
 bool HandlerTrust::mayRun() {
     const CPlatformPaths& platforms = app().preferences.platforms;
     const std::string folder = realPath(platforms.GetCurrent());
-    if (folder == realPath(platforms.GetConfigured()) || isTrusted(folder)) return true;
+    if (folder == realPath(platforms.GetConfigured()) || trustedFolders.contains(folder)) return true;
     if (folder == refused_) return false;
     refused_ = folder; // also while the question is open
-    if (!userTrusts(folder)) return false;
+    if (!look::trusts("VEXA", toQt(text::format(question, folder)))) return false;
     refused_.clear();
-    trust(folder);
+    trustedFolders.add(folder);
     return true;
 }
 

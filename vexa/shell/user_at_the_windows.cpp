@@ -39,6 +39,7 @@ class UserAtTheWindows : public User {
         const auto icon = isWarning ? QMessageBox::Warning : QMessageBox::Question;
         return put(question, QMessageBox::Ok | QMessageBox::Cancel, toQt(title), icon) == QMessageBox::Ok;
     }
+    bool askForTrust(std::string_view question) override { return look::trusts(caption, toQt(question)); }
     std::optional<Password> askPassword(std::string_view lastOne) override {
         CPasswordDlg dialog(lastOne, true);
         if (dialog.exec() != QDialog::Accepted) return std::nullopt;

@@ -5,7 +5,7 @@
 
     // The user's script may give these names to things of its own.
     const global = Function("return this")();
-    const {Array, Date, Error, JSON, Map, Number, Object, Proxy, Reflect, String, Symbol, TypeError} = global;
+    const {Array, Date, Error, JSON, Map, Number, Object, Proxy, RangeError, Reflect, String, Symbol, TypeError} = global;
     const {parse, stringify} = JSON;
     const classOf = Object.prototype.toString;
 
@@ -16,6 +16,9 @@
     let news = {made: [], changes: []};
     let refusals = []; // {id, key, error} of changes that an object of this side did not take
     let count = 0;
+
+    // At once. To share an object takes so long that more would hold the windows, however the script's time is counted.
+    const mostMade = 50000;
 
     // An engine searches a Map linearly, so whatever can carry its record does.
     const mark = Symbol();
@@ -181,11 +184,13 @@
 
     // With `ofAll` also what has changed in the twins that the table has already.
     function collectNews(ofAll) {
-        for (let i = 0; i < (ofAll ? twins : fresh).length; ++i)
-            findChanges((ofAll ? twins : fresh)[i]);
+        const searched = ofAll ? twins : fresh;
+        for (let i = 0; i < searched.length && news.made.length <= mostMade; ++i)
+            findChanges(searched[i]);
         const collected = news;
         news = {made: [], changes: []};
         fresh = [];
+        if (collected.made.length > mostMade) throw new RangeError("These data have too many objects");
         return collected;
     }
 

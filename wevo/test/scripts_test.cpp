@@ -160,6 +160,15 @@ TEST_F(Scripts, DataThatCannotBeReadFailTheCall) {
     EXPECT_EQ(com::get(*script.engine, &IWevoScript::get_ErrorLine), -1);
 }
 
+TEST_F(Scripts, DataWithTooManyObjectsFailTheCall) {
+    const Script script(*host, "function Decode(count) { var d = {}; while (--count) d = {d}; return d; }");
+    Variant result;
+    EXPECT_EQ(script.engine->Call(Bstr("Decode"), Variant(LONG(200'000)), &result), SCRIPT_E_REPORTED);
+    EXPECT_EQ(com::get(*script.engine, &IWevoScript::get_ErrorDescription),
+              "RangeError: These data have too many objects");
+    EXPECT_EQ(script.engine->Call(Bstr("Decode"), Variant(LONG(1000)), &result), S_OK);
+}
+
 TEST_F(Scripts, FunctionsAreBoundToEvents) {
     const Script declared(*host, "function external :: OnChanged(x) { external.Print('declared ' + x); nope; }");
     const Script assigned(*host, "external.onchanged = function (x) { external.Print('assigned ' + x); }");

@@ -26,7 +26,7 @@ std::set<int> Breakpoints::linesOf(IPlixItem& item) const {
     std::set<int> lines;
     if (const Ref<IPlixIntSet> set = lineSetOf(item))
         for (LONG index = com::get(*set, &IPlixIntSet::get_Count); index-- > 0;)
-            lines.insert(com::get(*set, &IPlixIntSet::get_Item, index) - 1);
+            if (const LONG number = com::get(*set, &IPlixIntSet::get_Item, index); number > 0) lines.insert(number - 1);
     return lines;
 }
 

@@ -5,6 +5,7 @@
 #include "interfaces/devra.h"
 #include "system/errors.h"
 #include "system/text.h"
+#include "vexa/core/agreements.h"
 #include "vexa/core/core.h"
 #include "vexa/core/scope_exit.h"
 
@@ -38,6 +39,7 @@ bool Session::SelectTarget() {
     if (result == 1) com::check(explorer->get_Output(&chosen));
     if (chosen.vt != VT_BSTR) return false;
 
+    addChosenTarget(bstrUtf8(chosen.bstrVal));
     core_.project->setTargetAddress(bstrUtf8(chosen.bstrVal));
     core_.projectEvents.settingsChanged();
     SetState(State::editing);
@@ -51,11 +53,30 @@ bool Session::EnsureConnected(Pending then) {
     while ((address_ = core_.project->GetTargetAddress()).empty())
         if (!core_.user.ask("Target device address is not set.\nWould you like to do this now?") || !SelectTarget())
             return false;
-    if (!core_.target) return false;
+    if (!isTargetWanted() || !core_.target) return false;
     savedState_ = state_;
     pending_ = then;
     connect(MakeDeviceAddress(address_, passwords_.of(address_)));
     return false;
+}
+
+// The project may be a stranger's: its target would get a program that holds any of the user's files, or be a device
+// that is not meant.
+bool Session::isTargetWanted() {
+    if (isChosenTarget(address_)) return true;
+    if (!core_.user.askForTrust(text::format("This project wants to use a device that you have never chosen:\n%s\n\n"
+                                             "It gets the program with all files that the project puts into it. "
+                                             "Do you want to connect to this device?\n"
+                                             "With \"No\" nothing is sent.",
+                                             deviceName())))
+        return false;
+    addChosenTarget(address_);
+    return true;
+}
+
+// "UDP://0.1.2.3.4.5"
+std::string Session::deviceName() const {
+    return text::format("%s://%s", core_.project->transport().name, placeIn(core_.project->GetTargetAddress()));
 }
 
 void Session::connect(const std::string& address) {
@@ -83,8 +104,7 @@ void Session::awaitDevice() {
 }
 
 void Session::endPatience() {
-    const std::string address = core_.project->GetTargetAddress(); // perhaps with a password
-    const std::string device = core_.project->transport().name + "://" + address.substr(address.rfind('@') + 1);
+    const std::string device = deviceName();
     core_.output->EnsureTrailingNewline();
     if (isRefused_ && isDebugging(state_)) {
         core_.output->Print(text::format("The target device %s takes no debug commands any more.\n"

@@ -101,6 +101,8 @@ private:
 
     // connecting.cpp
     bool EnsureConnected(Pending then);
+    bool isTargetWanted(); // asks about one that the user has never chosen
+    std::string deviceName() const;
     void connect(const std::string& address);
     void disconnect();
     void awaitDevice();

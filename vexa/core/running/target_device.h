@@ -41,6 +41,9 @@ private:
     std::vector<com::Subscription> subscriptions_;
 };
 
+// "0.1.2.3.4.5" of "password@0.1.2.3.4.5"
+inline std::string_view placeIn(std::string_view address) { return address.substr(address.rfind('@') + 1); }
+
 // "password@0.1.2.3.4.5"
 std::string MakeDeviceAddress(std::string_view address, std::string_view password, bool alsoEmptyPassword = false);
 

@@ -3,6 +3,7 @@
 #include "common/look/qt_text.h"
 #include "interfaces/devra.h"
 #include "interfaces/norpak.h"
+#include "vexa/project/dialogs/icon_file.h"
 #include "vexa/project/document/project_doc.h"
 #include "vexa/project/platforms/installed.h"
 #include "vexa/project/platforms/library_sets.h"
@@ -26,7 +27,7 @@ CPlatformComboBox::CPlatformComboBox() : platforms_(listPlatforms(app().preferen
     setIconSize({32, 32});
     for (const CPlatformDesc& platform : platforms_) {
         add(platform.name + (platform.description.empty() ? "" : " - " + platform.description), platform.name);
-        if (!platform.icon.empty()) setItemIcon(count() - 1, QIcon(toQt(platform.icon)));
+        if (!platform.icon.empty()) setItemIcon(count() - 1, readIcon(platform.icon));
     }
 }
 

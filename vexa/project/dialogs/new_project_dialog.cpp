@@ -2,7 +2,9 @@
 
 #include "common/look/look.h"
 #include "common/look/qt_text.h"
+#include "vexa/core/agreements.h"
 #include "vexa/core/scope_exit.h"
+#include "vexa/project/dialogs/icon_file.h"
 #include "vexa/project/dialogs/new_project_events.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/help/help.h"
@@ -104,7 +106,7 @@ void CNewProjectDlg::fillTemplates() {
     templateList_->clear();
     templates_ = platform_->selected() ? listTemplates(*platform_->selected()) : std::vector<ProjectTemplate>();
     for (const ProjectTemplate& entry : templates_) {
-        const QIcon icon = entry.icon.empty() ? look::icon("project-development") : QIcon(toQt(entry.icon));
+        const QIcon icon = entry.icon.empty() ? look::icon("project-development") : readIcon(entry.icon);
         auto* item = new QListWidgetItem(icon, toQt(entry.name), templateList_);
         item->setSizeHint({0, fontMetrics().height() * 3 / 2});
         if (!entry.description.empty())
@@ -149,6 +151,8 @@ bool CNewProjectDlg::takeInput() {
     if (creation == Creation::declined) return refuse(name_);
     if (creation == Creation::failed) return refuse(templateList_);
     rememberLocation(project_.location);
+    for (const auto& [transport, address] : project_.addresses)
+        addChosenTarget(address);
     return true;
 }
 

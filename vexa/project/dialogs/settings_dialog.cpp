@@ -1,6 +1,7 @@
 #include "vexa/project/dialogs/settings_dialog.h"
 
 #include "common/look/qt_text.h"
+#include "vexa/core/agreements.h"
 #include "vexa/project/dialogs/definitions_dialog.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/help/help.h"
@@ -156,6 +157,7 @@ bool CProjectSettingsDlg::takeInput() {
             true))
         return refuse(address_);
     if (!transport_->takesAddress(address())) return refuse(address_);
+    if (isAddressEntered_) addChosenTarget(address());
     settings_.platform = platform_->GetSelectedName();
     settings_.transport = transport_->GetSelectedName();
     settings_.librarySet = librarySet_->GetSelectedName();

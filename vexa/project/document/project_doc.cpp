@@ -23,7 +23,8 @@ void CProjectDoc::OnOpenDocument(const std::string& path, IPlixFile* predecessor
     if (!lock_.acquire(folder)) throw ProjectRefusal(text::format("Project %s is already opened in VEXA", path));
     takePlatform(stored_.settings.platform, stored_.settings.transport);
     com::check(file_->put_Defines(Bstr(MergeProjectDefinitions(com::get(*file_, &IPlixFile::get_Defines), platform_))));
-    isModified_ = contentOf(*file_) != stored_; // the make utility must find in the file what was repaired
+    repaired_ = contentOf(*file_);
+    isModified_ = repaired_ != stored_; // the make utility must find in the file what was repaired
     aimDevice();
     files::changeFolder(folder);
 
@@ -199,6 +200,13 @@ std::string CProjectDoc::saveUserFile() {
     return {};
 }
 
+// The user has changed nothing, and the project may be a stranger's: a link in place of its file gives way to a copy,
+// so that what the IDE has completed is not written elsewhere.
+static void leaveLinkedFile(const std::string& path) {
+    if (std::filesystem::is_symlink(files::resolve(path)))
+        files::replace(path, files::isFile(path) ? files::readText(path) : "", files::Links::replace);
+}
+
 // Writing the project file loses its comments and its order, so that is done only when it would say something new.
 // Nothing depends on the per-user file, so its failure stops nothing: the project stays modified.
 bool CProjectDoc::SaveModified() {
@@ -207,8 +215,9 @@ bool CProjectDoc::SaveModified() {
         if (time && *time != fileTime_ && !mayReplaceOutsideChange(path())) return false;
         StoreOpenState();
         try {
+            if (content == repaired_ && !isFileForeign_) leaveLinkedFile(path());
             com::check(file_->Save(nullptr));
-        } catch (const com::ComError& error) {
+        } catch (const std::exception& error) {
             app().user.tell(text::format("Error while saving project %s\n%s", path(), error.what()));
             return false;
         }

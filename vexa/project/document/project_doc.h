@@ -58,6 +58,7 @@ private:
 
     Ref<IPlixFile> file_;
     ProjectContent stored_;      // what the file on the disk says
+    ProjectContent repaired_;    // the same as the IDE has completed it
     bool isFileForeign_ = false; // it says something else, which the user did not want
     int64_t fileTime_ = 0;
     std::string storedMarks_;   // what the per-user file says of them

@@ -79,8 +79,11 @@ void CProjectDocTemplate::reopenDocuments(CProgressWnd& progress) {
     Ref<IPlixItem> active;
     for (const Ref<IPlixItem>& item : document_->items()) {
         const PLIX_ITEM_OPEN_STATE state = com::get(*item, &IPlixItem::get_OpenState);
-        const bool wasOpen = state == PLIX_ITEM_OPENED || state == PLIX_ITEM_ACTIVE;
-        if (wasOpen && app().documents.openBehind(*item) && state == PLIX_ITEM_ACTIVE) active = item;
+        // One that fails to open keeps none of the others from it.
+        if (state == PLIX_ITEM_OPENED || state == PLIX_ITEM_ACTIVE)
+            app().attempt([&] {
+                if (app().documents.openBehind(*item) && state == PLIX_ITEM_ACTIVE) active = item;
+            });
         progress.SetPercent();
     }
     if (active) app().documents.OpenItem(*active);

@@ -77,6 +77,7 @@ protected:
     void tell(std::string_view message, Sign) override { told.emplace_back(message); }
     bool ask(std::string_view question, Buttons) override { return told.emplace_back(question), true; }
     std::optional<bool> askOrCancel(std::string_view) override { return std::nullopt; }
+    bool askForTrust(std::string_view question) override { return told.emplace_back(question), trusts; }
     std::optional<Password> askPassword(std::string_view) override {
         told.push_back("password?");
         return Password{"secret", false};
@@ -112,6 +113,7 @@ protected:
     Ref<IPlixItem> main;
     std::string output, prints;
     std::vector<std::string> told;
+    bool trusts = false;
     SavingCore core{{}, *this};
     Session& session = core.session;
 };
@@ -192,6 +194,28 @@ TEST_F(Stories, TheArrowIsWhereTheProgramStandsWhateverTheNetworkDoes) {
     waitFor([&] { return core.executionPoint.place()->address == machine->pc; }, std::chrono::seconds(20));
     EXPECT_EQ(core.executionPoint.place()->address, machine->pc);
     EXPECT_EQ(session.state(), State::stopped);
+}
+
+TEST_F(Stories, ADeviceThatTheUserHasNeverChosenIsAskedAboutOnce) {
+    Listening listening;
+    bool hasConnected = false;
+    session.stateChanged.listen(listening, [&](State) { hasConnected |= session.state() == State::connecting; });
+    project.setTargetAddress("secret@0.1.2.3.4.5");
+    for (size_t refusal = 1; refusal <= 2; ++refusal) { // F5 is a new wish
+        session.Run();
+        waitFor([&] { return told.size() == refusal; });
+        EXPECT_THAT(told.back(), HasSubstr(" never chosen:\nUDP://0.1.2.3.4.5\n"));
+        EXPECT_EQ(session.state(), State::built);
+    }
+    EXPECT_FALSE(hasConnected);
+
+    trusts = true;
+    for (int turn = 0; turn < 2; ++turn) {
+        session.Run();
+        waitFor(State::connecting);
+        session.Stop();
+    }
+    EXPECT_EQ(told.size(), 3u);
 }
 
 TEST_F(Stories, PauseWhileSynchronizingDropsTheRun) {
