@@ -74,10 +74,17 @@ void Session::StepOver() { step(&IKvDebuggee::StepOver); }
 void Session::StepOut() { resume(&IKvDebuggee::StepOut); }
 void Session::StepInstruction() { resume(&IKvDebuggee::StepInstruction); }
 
-// The machine runs until it has left the code of its line.
+// The machine runs until it has left the code of its line. Behind a halt or a fault it may have left the line that is
+// shown already, and the step only leads the user there.
 void Session::step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG)) {
-    const auto line = core_.database.lineAt(machine_.m_Registers[registerPc]);
+    const uint32_t counter = machine_.m_Registers[registerPc];
+    const auto line = core_.database.lineAt(counter);
     if (!line) return core_.output->Print("Line info not found.\n");
+    const auto& place = core_.executionPoint.place();
+    if (place && !place->isCallerFrame && place->line && place->line->address != line->address) {
+        showsCounter_ = true;
+        return core_.executionPoint.ShowExecutionPoint(counter, false);
+    }
     resume([kind, start = line->address, end = core_.database.endOf(*line)](IKvDebuggee& device) {
         return (device.*kind)(start, end - start);
     });
@@ -91,7 +98,7 @@ static void leaveCallerFrame(ExecutionPoint& point) {
 void Session::resume(DebugCall call) {
     leaveCallerFrame(core_.executionPoint);
     debugCommand([this, call](IKvDebuggee& device) {
-        isTraceFetched_ = false;
+        isTraceFetched_ = showsCounter_ = false;
         return call(device);
     });
 }
@@ -134,6 +141,7 @@ void Session::WriteTargetStringProperty(int setter, std::vector<BYTE> string) {
 }
 
 void Session::SetRegisterValue(Register which, uint32_t value) {
+    showsCounter_ |= which == registerPc;
     leaveCallerFrame(core_.executionPoint);
     debugCommand([=](IKvDebuggee& device) { return device.SetRegisterValue(which, int(value)); });
 }

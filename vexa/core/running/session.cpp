@@ -181,7 +181,9 @@ void Session::machineReported(State old) {
     const auto& place = core_.executionPoint.place();
     const bool keepsCaller = old == State::debugCommand && place && place->isCallerFrame;
     if (now == State::stopped)
-        core_.executionPoint.ShowExecutionPoint(keepsCaller ? place->address : placeOfStop(core_.database, machine_),
+        core_.executionPoint.ShowExecutionPoint(keepsCaller     ? place->address
+                                                : showsCounter_ ? machine_.m_Registers[registerPc]
+                                                                : placeOfStop(core_.database, machine_),
                                                 keepsCaller);
     else
         core_.executionPoint.ClearExecutionPoint();

@@ -157,7 +157,8 @@ private:
     bool isTraceFetched_ = false;
     std::function<void()> afterTrace_;
     bool areBreakpointsDue_ = false;
-    std::optional<uint32_t> cursor_;                         // the program runs there, and hasn't stopped yet
+    bool showsCounter_ = false;      // the arrow has left the halt or fault that the machine still reports
+    std::optional<uint32_t> cursor_; // the program runs there, and hasn't stopped yet
     std::vector<KAVOR_MEMORY_BREAKPOINT> memoryBreakpoints_; // the newest first
 
     Listening listening_;

@@ -348,6 +348,7 @@ End Sub
     EXPECT_EQ(watches.value("a(9)"), "<index 9 is out of range: the array has 4 elements>");
     EXPECT_EQ(lineAfter(Command::run), 5);
     EXPECT_THAT(calls.rows(), ElementsAre("on_sys_init yellow"));
+    EXPECT_EQ(lineAfter(Command::stepOver), 6);
     EXPECT_EQ(lineAfter(Command::stepOver), 7); // which still has the stop code
 }
 
@@ -381,8 +382,6 @@ Sub on_sys_init()
     names(2) = "two"
     m(1, 1) = 11
     show(names, m)
-    sys.halt()
-    names(0) = ""
 End Sub
 )"}},
            4);
@@ -402,7 +401,30 @@ End Sub
     EXPECT_EQ(lineAfter(Command::stepOver), 5);
     EXPECT_EQ(elements(locals), "6: change red 6: change 3: too");
 
-    EXPECT_EQ(lineAfter(Command::run), 13); // at the halt, and not behind it
+}
+
+TEST_F(Debugger, StepsFromAHaltToTheLineBehindIt) {
+    stopIn({{"main.kbs", R"(Dim s As String(8)
+Dim n As Byte
+Sub on_sys_init()
+    s = "one"
+    n = 1
+    sys.halt()
+    n = 2
+    s = "two"
+    n = 3
+End Sub
+)"}},
+           4);
+    EXPECT_EQ(lineAfter(Command::run), 6);
+    watch("n");
+    EXPECT_EQ(lineAfter(Command::stepOver), 7);
+    modify(dialogs, watches, "n", "5");
+    EXPECT_EQ(shownLine(), 7);
+    EXPECT_EQ(lineAfter(Command::stepOver), 8);
+    GetActiveEditor()->GotoLine(4);
+    EXPECT_EQ(lineAfter(Command::jumpToCursor), 5); // behind a system call
+    EXPECT_EQ(lineAfter(Command::stepOver), 6);
 }
 
 TEST_F(Debugger, ShowsOnlyWhatTheUserHasDeclared) {

@@ -27,7 +27,9 @@ public:
     const LanguageDefinition& language() const override {
         return language_ ? *language_ : rows_.core.languages[EKvLang_Basic];
     }
-    std::string typeText() const override { return textOf(declaredType_.get()); }
+    std::string typeText() const override { // a passed array's own type tells its true size
+        return textOf(KindOf(type()) == EKvType_ArrayB ? type() : declaredType_.get());
+    }
     CodeImage image() const override { return image_; }
 
     std::string text(int column) const override {
