@@ -61,11 +61,11 @@ TEST(UdpDevice, AsksEverywhereButTalksOnOneWay) { withCable(findDevice); }
 TEST(UdpDevice, WritesToASimulatorWithAnAddressOfItsOwn) {
     withCable([] {
         CableDevice simulator(counting("build-1").build());
-        {
-            const std::lock_guard lock(simulator.mutex);
-            simulator.part<Network>().links.ip = 0x0A000009;
-            simulator.part<Network>().links.netmask = 0xFFFFFF00;
-        }
+        simulator.holdMainLoop([&] {
+            Links& links = simulator.part<Network>().links;
+            links.ip = 0x0A000009;
+            links.netmask = 0xFFFFFF00;
+        });
         Listener device(u"norik.udpdevice");
         EXPECT_EQ(device.connect(protocol::macText(simulator.macAddress)), "0 UDP connection established");
         for (const char* command : {"K00112233445566778899aabbccddeeff", "Y", "B"}) // the first is never broadcast
