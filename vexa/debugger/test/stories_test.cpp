@@ -559,6 +559,12 @@ TEST_F(Debugger, StopsInEveryCopyOfAHeadersFunctionAndTellsNamesakesApart) {
     EXPECT_THAT(calls.rows(), ElementsAre("counted yellow", "on_sys_init"));
 }
 
+TEST_F(Debugger, RunsToTheCursorOfAProjectThatWasNeverBuilt) {
+    open();
+    GetActiveEditor()->GotoLine(6);
+    EXPECT_EQ(lineAfter(Command::runToCursor), 7);
+}
+
 TEST_F(Debugger, RunsToTheCursorInWhicheverCopyComesFirstAndJumpsWithinIt) {
     stopIn({{"second.kc", "#include \"twice.kh\"\n"
                           "int first(int n);\n"
