@@ -61,6 +61,13 @@ bool CCompiler::LacksRoom(IKvType& parameter, IKvCodeGenValue& text) {
     return kindOf(*wanted) == EKvType_String && kindOf(*given) == EKvType_String && sizeOf(*given) < sizeOf(*wanted);
 }
 
+// A local variable that no instruction has named yet holds anything.
+static bool isUnset(IKvCodeGenValue& value) {
+    const Variable variable = com::get(value, &IKvCodeGenValue::get_Variable);
+    return com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Local &&
+           !com::get(*variable, &IKvVariable::get_IsStatic) && com::get(*variable, &IKvVariable::get_TacRefCount) == 0;
+}
+
 // unsigned day, minute, second;
 // clock.now(day, minute, second);
 // The clock writes its seconds as a byte: it gets a copy of that type. System calls that have a result or take a text
@@ -84,8 +91,9 @@ std::vector<TPassedCopy> CCompiler::PassCopies(IKvFunction& function, std::vecto
             passed.copy = CopyAs(StringType(std::max(capacityOf(*wanted), length)), argument);
             passed.before = CopyAs(StringType(length), passed.copy);
         } else {
+            const bool isSurelyWritten = isSystem || isUnset(*argument);
             passed.copy = CopyAs(wanted, argument);
-            if (!isSystem) passed.before = CopyAs(wanted, passed.copy);
+            if (!isSurelyWritten) passed.before = CopyAs(wanted, passed.copy);
         }
         argument = passed.copy;
         copies.push_back(std::move(passed));
