@@ -82,8 +82,9 @@ std::vector<TPassedCopy> CCompiler::PassCopies(IKvFunction& function, std::vecto
     for (ULONG_PTR index = 0; index < arguments.size(); ++index) {
         Value& argument = arguments[index];
         const Type parameter = typeOf(*com::get(*parameters, &IKvVariableList::get_Item, index));
+        if (!IsChangedAsCopy(*parameter, argument)) continue;
         const Type wanted = operandType(*parameter);
-        if (!IsChangedAsCopy(*parameter, argument) || (isSystem && !isNumeric(*wanted))) continue;
+        if (isSystem && !isNumeric(*wanted)) continue;
 
         TPassedCopy passed{argument};
         if (kindOf(*wanted) == EKvType_String) { // and the argument an array, which may be the longer one
