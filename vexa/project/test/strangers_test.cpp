@@ -1,6 +1,7 @@
 #include "vexa/project/test/project_test.h"
 
 #include "vexa/core/agreements.h"
+#include "vexa/core/file_names.h"
 #include "vexa/project/platforms/templates.h"
 
 #include <QListWidget>
@@ -59,6 +60,12 @@ TEST_F(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         EXPECT_EQ(neighbours(), before);
     }
     EXPECT_THAT(read("clone/demo.kpr"), HasSubstr("transport=udp"));
+
+    // Who replaces a file of the project means that file.
+    link("clone/new.kbs", "../.bashrc");
+    EXPECT_TRUE(CreateNewFileChecked(ide.user, ide.home / "clone/new.kbs", true));
+    EXPECT_EQ(heard().size(), 1u);
+    EXPECT_EQ(read(".bashrc"), "export EDITOR=vi\n");
 
     // What the user changes and saves goes where the link leads.
     std::filesystem::remove(ide.home / "clone/demo.kpr");
