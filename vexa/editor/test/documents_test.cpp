@@ -49,8 +49,7 @@ TEST_F(Documents, AreNotShownWhenNoEditorHoldsThem) {
         std::filesystem::resize_file(pathOf(name), 1 << 30);
         EXPECT_FALSE(app().documents.OpenDocumentByPath(name));
     }
-    EXPECT_THAT(ide.user.heard, ElementsAre("log.txt is too large to be shown as a text.",
-                                            "huge.kbs is too large to be shown as a text."));
+    EXPECT_THAT(ide.user.heard, ElementsAre("log.txt is too large to be shown.", "huge.kbs is too large to be shown."));
 }
 
 TEST_F(Documents, StayModifiedAndWholeWhenTheDiskIsFull) {

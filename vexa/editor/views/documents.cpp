@@ -17,12 +17,9 @@ public:
     bool Load() override {
         // The editing component takes ten times the memory, and long for a long line.
         constexpr uint64_t mostBytes = 128 << 20;
+        if (!hasAtMost(mostBytes)) return false;
         std::string bytes;
         try {
-            if (files::size(path()) > mostBytes) {
-                app().user.tell(text::format("%s is too large to be shown as a text.", fileNameOf(item())));
-                return false;
-            }
             bytes = files::readText(path());
         } catch (const errors::SystemError&) {
             return false;
