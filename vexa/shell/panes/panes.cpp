@@ -64,7 +64,8 @@ protected:
                          ? qobject_cast<QTabBar*>(static_cast<QChildEvent*>(event)->child())
                          : nullptr;
         const auto activate = [frame, tabs](int index) {
-            if (auto* pane = frame->findChild<CVexaDockablePane*>(tabs->tabText(index))) pane->ShowPane(true, true);
+            auto* pane = dynamic_cast<CVexaDockablePane*>(frame->findChild<QDockWidget*>(tabs->tabText(index)));
+            if (pane) pane->ShowPane(true, true);
         };
         if (tabs) connect(tabs, &QTabBar::tabBarClicked, this, activate, Qt::QueuedConnection);
         return false;
