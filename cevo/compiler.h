@@ -292,7 +292,7 @@ private:
     bool LacksRoom(IKvType& parameter, IKvCodeGenValue& text);
     std::vector<TPassedCopy> PassCopies(IKvFunction& function, std::vector<Value>& arguments);
     bool IsChangedAsCopy(IKvType& parameter, const Value& argument);
-    void BringBack(const TPassedCopy& copy);
+    void BringBack(const TPassedCopy& passed);
 
     // grammar/pages.cpp
     void CompilePage(std::string_view path);

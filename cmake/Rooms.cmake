@@ -55,7 +55,8 @@ endfunction()
 
 # Replaces the files of each folder in the list by one file that includes them. Most of the compiler's time goes into
 # headers and their templates, which it then works through once for a folder instead of once for a file. CMake's own
-# unity builds write full paths, so that no two clones would share the compiler's cache.
+# unity builds write full paths, so that no two clones would share the compiler's cache. Under the address sanitizer the
+# order is the reverse: a file that needs an include of its neighbour's fails in one of the two builds.
 function(join_by_folder list)
   if(NOT JOIN_SOURCES)
     return()
@@ -66,6 +67,9 @@ function(join_by_folder list)
     string(REPLACE all.cpp "" folder ${unit})
     set(lines ${${list}})
     list(FILTER lines INCLUDE REGEX "^${folder}[^/]+$")
+    if(SANITIZE STREQUAL address)
+      list(REVERSE lines)
+    endif()
     list(TRANSFORM lines REPLACE ".+" "#include \"${room}/\\0\"\n")
     list(JOIN lines "" text)
     file(CONFIGURE OUTPUT ${list}/${unit} CONTENT "${text}")

@@ -9,6 +9,7 @@
 
 #include "system/message_loop.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 

@@ -1,5 +1,7 @@
 #include "plix/int_set.h"
 
+#include "plix/item.h"
+
 #include <algorithm>
 
 std::string CPlixIntSet::toText() const {
@@ -13,8 +15,10 @@ std::string CPlixIntSet::toText() const {
 
 void CPlixIntSet::fromText(std::string_view text) {
     RemoveAllItems();
-    for (const std::string& piece : text::split(text, ','))
+    for (const std::string& piece : text::split(text, ',')) {
+        if (values_.size() == mostMarks) return;
         if (!text::trim(piece).empty()) add(LONG(text::leadingNumber(piece)));
+    }
 }
 
 void CPlixIntSet::add(LONG value) {

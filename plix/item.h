@@ -14,6 +14,8 @@ class CPlixFile;
 
 // A text that was never set has no key in the file.
 void storeText(ini::File& file, const std::string& section, const char* key, const Bstr& text);
+// Of the marks in a file, which may have come from a stranger; nobody sets more.
+constexpr size_t mostMarks = 10'000;
 // A line or a place in a text. Whoever shows it adds one.
 LONG positionIn(const ini::File& file, const std::string& section, const char* key);
 // Relative paths have "\" in the project file and in the properties that come from it.

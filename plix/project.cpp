@@ -125,7 +125,7 @@ void CPlixFile::readUser(const ini::File& file) {
         item->readUser(file, numbered("file", ++number));
 
     DeleteAllBookmarks();
-    for (number = 1;; ++number) {
+    for (number = 1; number <= mostMarks; ++number) {
         std::string section = numbered("bookmark", number);
         std::string name = file.text(section, "file");
         if (name.empty()) return;

@@ -58,7 +58,12 @@ File File::parse(std::string_view text) {
     return file;
 }
 
-File File::load(std::string_view path) { return parse(files::readText(path)); }
+// A project and what it names are read while the user waits; none that people or programs write is larger.
+File File::load(std::string_view path) {
+    constexpr uint64_t mostBytes = 32 << 20;
+    if (files::size(path) > mostBytes) throw errors::SystemError(errors::notEnoughMemory, path);
+    return parse(files::readText(path));
+}
 
 File::Section& File::addSection(Section section) {
     places_.emplace(section.name, sections_.size());

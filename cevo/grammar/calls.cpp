@@ -61,10 +61,17 @@ bool CCompiler::LacksRoom(IKvType& parameter, IKvCodeGenValue& text) {
     return kindOf(*wanted) == EKvType_String && kindOf(*given) == EKvType_String && sizeOf(*given) < sizeOf(*wanted);
 }
 
+// A local variable that no instruction has named yet holds anything.
+static bool isUnset(IKvCodeGenValue& value) {
+    const Variable variable = com::get(value, &IKvCodeGenValue::get_Variable);
+    return com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Local &&
+           !com::get(*variable, &IKvVariable::get_IsStatic) && com::get(*variable, &IKvVariable::get_TacRefCount) == 0;
+}
+
 // unsigned day, minute, second;
 // clock.now(day, minute, second);
-// The clock writes its seconds as a byte: it gets a copy of that type. Of the system calls, those with a result only
-// read, and so do those that take a text.
+// The clock writes its seconds as a byte: it gets a copy of that type. System calls that have a result or take a text
+// are left alone, for nearly all of them only read.
 std::vector<TPassedCopy> CCompiler::PassCopies(IKvFunction& function, std::vector<Value>& arguments) {
     const Type type = typeOf(function);
     const bool isSystem = isSyscall(*type);
@@ -73,18 +80,24 @@ std::vector<TPassedCopy> CCompiler::PassCopies(IKvFunction& function, std::vecto
 
     const Ref<IKvVariableList> parameters = com::get(function, &IKvFunction::get_ArgumentList);
     for (ULONG_PTR index = 0; index < arguments.size(); ++index) {
+        Value& argument = arguments[index];
         const Type parameter = typeOf(*com::get(*parameters, &IKvVariableList::get_Item, index));
+        if (!IsChangedAsCopy(*parameter, argument)) continue;
         const Type wanted = operandType(*parameter);
-        if (!IsChangedAsCopy(*parameter, arguments[index]) || (isSystem && !isNumeric(*wanted))) continue;
+        if (isSystem && !isNumeric(*wanted)) continue;
 
-        const Type own = operandType(*TypeOf(arguments[index]));
-        const bool isText =
-            kindOf(*wanted) == EKvType_String; // and the argument an array, which may be longer or shorter
-        const uint32_t length = std::min(sizeOf(*own), longestString);
-        const Value copy =
-            CopyAs(isText ? StringType(std::max(capacityOf(*wanted), length)) : wanted, arguments[index]);
-        const Value before = CopyAs(isText ? StringType(length) : wanted, copy);
-        copies.push_back({std::exchange(arguments[index], copy), copy, before});
+        TPassedCopy passed{argument};
+        if (kindOf(*wanted) == EKvType_String) { // and the argument an array, which may be the longer one
+            const uint32_t length = std::min(sizeOf(*operandType(*TypeOf(argument))), longestString);
+            passed.copy = CopyAs(StringType(std::max(capacityOf(*wanted), length)), argument);
+            passed.before = CopyAs(StringType(length), passed.copy);
+        } else {
+            const bool isSurelyWritten = isSystem || isUnset(*argument);
+            passed.copy = CopyAs(wanted, argument);
+            if (!isSurelyWritten) passed.before = CopyAs(wanted, passed.copy);
+        }
+        argument = passed.copy;
+        copies.push_back(std::move(passed));
     }
     return copies;
 }
@@ -107,12 +120,13 @@ bool CCompiler::IsChangedAsCopy(IKvType& parameter, const Value& argument) {
 }
 
 // A variable that the function hasn't touched keeps all of its bits, also those that the copy had no room for.
-void CCompiler::BringBack(const TPassedCopy& copy) {
+void CCompiler::BringBack(const TPassedCopy& passed) {
+    if (!passed.before) return Move(passed.argument, passed.copy);
     const Block unchanged = CreateBlock("!_unchanged");
-    const Value isChanged = com::get(*copy.copy, &IKvCodeGenValue::Clone);
-    CheckHResult(operators_->CodeGenRelationalOperator(EKvRelOp_Ne, isChanged.get(), copy.before.get()));
+    const Value isChanged = com::get(*passed.copy, &IKvCodeGenValue::Clone);
+    CheckHResult(operators_->CodeGenRelationalOperator(EKvRelOp_Ne, isChanged.get(), passed.before.get()));
     JumpIf(false, isChanged, unchanged);
-    Move(copy.argument, copy.copy);
+    Move(passed.argument, passed.copy);
     FallIntoBlock(unchanged);
 }
 

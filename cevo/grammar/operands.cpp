@@ -52,8 +52,9 @@ Value CCompiler::ParseUnary() {
 Value CCompiler::ParsePlus() {
     NextToken();
     Value value = Settled(ParseCastExpression());
+    if (isConstant(*value) || LiesInCopy(*value)) return value;
     const Type type = operandType(*TypeOf(value));
-    return isConstant(*value) || (!isNumeric(*type) && kindOf(*type) != EKvType_Pointer) ? value : CopyAs(type, value);
+    return isNumeric(*type) || kindOf(*type) == EKvType_Pointer ? CopyAs(type, value) : value;
 }
 
 Value CCompiler::ParseUnaryOperator(EKvUnOp operation) {

@@ -67,8 +67,8 @@ struct TImage {
 // What a function gets in place of an argument that its reference can't lead to.
 struct TPassedCopy {
     Value argument;
-    Value copy;
-    Value before; // what was in the copy
+    Value copy = {};
+    Value before = {}; // what was in the copy; null if the function surely writes to it
 };
 
 struct TCase {

@@ -110,6 +110,8 @@ TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
         "wide;\n"
         "void add(long& n) { n += 2; } void next(unsigned char& c) { c++; } void twice(float& f) { f *= 2; }\n"
         "void end(string<3>& t) { t = t + \"!\"; } int sum(long& a, long& b) { a++; return a + b; }\n"
+        "void litter() { unsigned n = 0x1200; wide = n; } void zero(unsigned char& c) { c = 0; }\n"
+        "void look() { unsigned n; zero(n); print(n); }\n"
         "void clear(unsigned char (&first)[2]) { first[1] = 0; } bool isLow(unsigned char& c) { return c < 50; } void "
         "widen(unsigned char& c) { wide = 500 + (c == 0); }",
         {
@@ -123,6 +125,7 @@ TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
             {"int i = 5; print(sum(i, v[1]) + i); i = sum(i, i); print(i);", "14 13"},
             {"char a[4] = {'a', 'b', 'c', 'd'}; end(a); write(a); char b[2] = {'a', 'b'}; end(b); write(b);",
              "abcd ab"},
+            {"litter(); look();", "0"},
             {"char row[3] = {'a', 'b', 'c'}; clear(row); print(row[1]); print(row[2]);", "0 99"},
             {"string t = \"41\"; next(t); write(t); for (int i = 0; i < 5; add(i)) print(i);", "42 0 2 4"},
             {"lamp.level = 7; add(lamp.level); int n = 7; end(n); print(lamp.level); print(n);", "7 7"}, // stay copies

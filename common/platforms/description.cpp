@@ -59,7 +59,8 @@ void ReadDefines(const ini::File& file, CPlatformDesc& platform) {
 
 // [defineimports] import1=..\shared.ini
 void ReadImports(const ini::File& file, CPlatformDesc& platform) {
-    for (int number = 1;; ++number) {
+    constexpr int mostImports = 100; // a stranger's could go on for hours
+    for (int number = 1; number <= mostImports; ++number) {
         const std::string name = file.text("defineimports", "import" + std::to_string(number));
         if (name.empty()) return;
         try {

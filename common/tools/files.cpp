@@ -49,13 +49,15 @@ public:
 
     void list(const std::string& folder) {
         constexpr size_t mostEntries = 20'000, deepest = 32;
+        constexpr uint64_t mostBytes = 1 << 30;
         open_.push_back(root_ + folder);
         for (const std::string& name : files::list(open_.back())) {
             const std::string entry = folder + name;
             const bool isFolder = name.ends_with('/');
             if ((isWanted_ && !isWanted_(name)) || (isFolder && isOpen(root_ + entry))) continue;
-            if (entries.size() == mostEntries || open_.size() == deepest)
-                throw std::runtime_error("There are too many files or folders in " + root_);
+            if (!isFolder && files::exists(root_ + entry)) bytes_ += files::size(root_ + entry);
+            if (entries.size() == mostEntries || open_.size() == deepest || bytes_ > mostBytes)
+                throw std::runtime_error("There is more in " + root_ + " than in any project");
             entries.push_back(entry);
             if (isFolder) list(entry);
         }
@@ -69,6 +71,7 @@ private:
 
     const std::string root_;
     const std::function<bool(const std::string& name)>& isWanted_;
+    uint64_t bytes_ = 0;
     std::vector<std::string> open_; // the folders that are being listed
 };
 

@@ -2,10 +2,12 @@
 #include "interfaces/norik.h"
 #include "norik/test/listener.h"
 #include "norik/udp_port.h"
+#include "simulator/network/network.h"
 #include "system/bytes.h"
 #include "system/events.h"
 #include "system/message_loop.h"
 #include "system/network.h"
+#include "testing/devices/counting_image.h"
 #include "testing/devices/scripted_devices.h"
 #include "testing/network/cable.h"
 
@@ -55,6 +57,21 @@ void findDevice() {
 }
 
 TEST(UdpDevice, AsksEverywhereButTalksOnOneWay) { withCable(findDevice); }
+
+TEST(UdpDevice, WritesToASimulatorWithAnAddressOfItsOwn) {
+    withCable([] {
+        CableDevice simulator(counting("build-1").build());
+        simulator.holdMainLoop([&] {
+            Links& links = simulator.part<Network>().links;
+            links.ip = 0x0A000009;
+            links.netmask = 0xFFFFFF00;
+        });
+        Listener device(u"norik.udpdevice");
+        EXPECT_EQ(device.connect(protocol::macText(simulator.macAddress)), "0 UDP connection established");
+        for (const char* command : {"K00112233445566778899aabbccddeeff", "Y", "B"}) // the first is never broadcast
+            EXPECT_TRUE(device.command(command).starts_with('A')) << command;
+    });
+}
 
 // What everybody in the network has heard by now, at the other end of the cable: the commands that were broadcast.
 std::vector<std::string> takeBroadcasts(RawTransport& wire) {

@@ -232,6 +232,23 @@ TEST(ProjectFile, HasTheLayoutThatOtherToolsRead) {
                                              "line=4\n");
 }
 
+// Who lists them waits for each, and a stranger may have written the file.
+TEST(ProjectFile, HasNoMoreMarksThanAnybodySets) {
+    const TemporaryFolder folder;
+    std::string marks, lines;
+    for (int line = 1; line <= 12'000; ++line) {
+        marks += text::format("[bookmark%d]\nfile=a.kbs\nline=%d\n", line, line);
+        lines += text::format("%d,", line);
+    }
+    files::replace(folder / "demo.kpr", "[file1]\npath=a.kbs\ntype=basic\n");
+    files::replace(folder / "demo.kprusr", "[file1]\nbreakpoints=" + lines + "\n" + marks);
+    const Ref<IPlixFile> project = loaded(folder / "demo.kpr");
+    EXPECT_EQ(value(project, &IPlixFile::get_BookmarkCount), "10000");
+    Ref<IPlixIntSet> breakpoints;
+    items(project).at(0).as<IPlixSourceItem>()->get_Breakpoints(breakpoints.put());
+    EXPECT_EQ(value(breakpoints, &IPlixIntSet::get_Count), "10000");
+}
+
 TEST(ProjectFile, GivesTheValuesThatFollowFromOthers) {
     const TemporaryFolder folder;
     files::replace(folder / "demo.kpr", "[project]\nplatform=P1\nsrc_lib_ver=2.300.1\ndebug=ON\n"

@@ -104,15 +104,18 @@ private:
     std::atomic<Phase> phase_ = Phase::off;
     std::atomic<bool> runRequest_ = false;
     std::atomic<bool> debugMode_ = false;
-    std::atomic<bool> quiet_ = false;  // stops are no news for a debugger
-    std::atomic<bool> active_ = false; // a handler, or its beginning, is in progress
-    pcode::Registers lastRegisters_;   // while it runs
+    std::atomic<bool> quiet_ = false;          // stops are no news for a debugger
+    std::atomic<bool> active_ = false;         // a handler, or its beginning, is in progress
+    std::atomic<bool> waitsInHandler_ = false; // for an event, in a doevents
+    pcode::Registers lastRegisters_;           // while it runs
     std::atomic<uint8_t> syscallStatus_ = 0;
     std::atomic<uint8_t> fault_ = 0; // why the program stopped, until it runs on
     std::atomic<DebugText> debugText_ = DebugText::none;
 
     bool resetRegisters_ = false, checkFirst_ = true; // for the next execute()
     bool beginAgain_ = false;                         // the event that has just ended
+
+    uint32_t doEventsCount_ = 0;
 
     Event event_;
     struct Frame { // of a handler that waits in a doevents
@@ -122,10 +125,8 @@ private:
         bool* busy;
     };
     std::vector<Frame> frames_;
-    uint32_t doEventsCount_ = 0;
-    std::atomic<bool> waitsInHandler_ = false; // for the next event, in a doevents
-    std::array<bool, 32> busy_{};              // event codes whose handler waits in a doevents
-    bool* eventBusy_ = &busy_[0];              // the running event's flag, even if its connection ends
+    std::array<bool, 32> busy_{}; // event codes whose handler waits in a doevents
+    bool* eventBusy_ = &busy_[0]; // the running event's flag, even if its connection ends
 
     uint32_t propertySyscall_ = 0;
     PropertyAccess propertyAccess_ = PropertyAccess::get;

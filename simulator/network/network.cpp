@@ -148,10 +148,8 @@ void Network::HandleSocketCommand(MessageKind kind, Socket& socket) {
     if (!socket.inUse()) return;
 
     if (!isStream(socket) || kind == messageSocketDiscard) return table.close(socket, codeDiscarded);
-    if (kind != messageSocketClose || !(socket.isEstablished() || isEnding(socket)))
-        return tcp_.reset(socket, codeReset);
-    table.endings.letEnd(socket);
-    if (socket.isEstablished()) tcp_.close(socket);
+    if (kind == messageSocketClose && socket.isEstablished()) return tcp_.close(socket);
+    if (kind == messageSocketReset || !isEnding(socket)) tcp_.reset(socket, codeReset);
 }
 
 void Network::connect(Socket& socket) {

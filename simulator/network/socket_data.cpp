@@ -305,7 +305,11 @@ void SocketData::addCommands() {
     auto command = [&](uint32_t number, MessageKind message) {
         add(number, [=, this](Syscall&) {
             bool isServed = current().httpMode && message != messageSocketConnect;
-            if (!isServed) device_.PostMessage(message, current().number);
+            if (isServed) return;
+            // Who only follows the peer, when told of its end, has not read what came before.
+            bool follows = device_.machine.event().code == eventSocketState;
+            if (message == messageSocketClose && !follows) network_.table.endings.letEnd(current());
+            device_.PostMessage(message, current().number);
         });
     };
     command(226, messageSocketConnect);

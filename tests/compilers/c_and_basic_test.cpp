@@ -221,8 +221,7 @@ TEST(CAndBasic, ChangedHeadersCompileTheirReadersAgain) {
 TEST(COnTheDevice, HearsKeysAndSetsProperties) {
     Application application(Project({{"main.kc", R"(
 string report;
-unsigned day, minute = 9999;
-unsigned char second = 99;
+unsigned day, minute = 9999, second = 99; // which the clock writes as a byte
 void on_sys_init() {
     keypad.panel = true; keypad.nokey = 255; keypad.enabled = true;
     sock.protocol = PROTOCOL_TCP; sys.note = 40; sys.note += 2; net.ip = "10.9.8.2"; clock.now(day, minute, second);
@@ -235,7 +234,7 @@ void on_key(unsigned char action, unsigned char key) {
     EXPECT_EQ(application.text("report"), "1 42 10.9.8.2 key 11");
     EXPECT_GT(application.value<uint16_t>("day"), 0);
     EXPECT_LT(application.value<uint16_t>("minute"), 24 * 60);
-    EXPECT_LT(application.value<uint8_t>("second"), 60);
+    EXPECT_LT(application.value<uint16_t>("second"), 60);
 }
 
 TEST(COnTheDevice, LetsTheTimerInWhileItWaits) {

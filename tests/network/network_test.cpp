@@ -374,6 +374,7 @@ Sub on_sock_data()
 End Sub
 
 Sub on_sock_state(code As Byte, state As Byte)
+    If state = SOCK_PEER_CLOSED And sock.number = 1 Then sock.close()
     If state <> SOCK_CLOSED Or sock.number = 8 Then Exit Sub
     sock.clearreceived()
     sock.clearsend()

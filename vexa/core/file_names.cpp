@@ -20,7 +20,7 @@ bool CreateNewFileChecked(User& user, const std::string& path, bool ask) {
     if (exists && !ask) return true;
     if (exists && !mayOverwrite(user, path)) return false;
     try {
-        files::replace(path, "");
+        files::replace(path, "", files::Links::replace); // the user means this file, not one that it leads to
         return true;
     } catch (const errors::SystemError&) {
         user.tell(text::format(exists ? "Unable to overwrite '%s'" : "Unable to create '%s'", path), User::Sign::error);

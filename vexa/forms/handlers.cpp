@@ -81,7 +81,7 @@ bool CreateFromTemplate(User& user, const std::string& path, const XTextHandler&
     }
     if (files::isFile(path) && !mayOverwrite(user, path)) return false;
     try {
-        files::replace(path, content);
+        files::replace(path, content, files::Links::replace);
     } catch (const errors::SystemError&) {
         return refuse("Unable to create new file");
     }

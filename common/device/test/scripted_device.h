@@ -69,7 +69,7 @@ protected:
     // The device's side.
 
     size_t adapters = 1;
-    bool needsAnswer = false; // even of the only one
+    bool needsAnswer = false;     // even of the only one
     std::set<size_t> brokenPorts; // in the order in which they are opened, from 0
 
     // What the device has been sent since it was asked last.

@@ -400,7 +400,22 @@ End Sub
               "4: zero 6: change 3: too red");
     EXPECT_EQ(lineAfter(Command::stepOver), 5);
     EXPECT_EQ(elements(locals), "6: change red 6: change 3: too");
+}
 
+TEST_F(Debugger, ShowsAPassedArrayInCAsTheProgramReadsItThere) {
+    stopIn({{"sum.kc", "#includeb \"sum.kbh\"\n"
+                       "int seen;\n"
+                       "int sum(int __basic (&m)[2][3]) {\n"
+                       "    seen = m[1][1];\n"
+                       "    return seen;\n"
+                       "}\n"},
+            {"sum.kbh", "Declare Function sum(ByRef m(2, 3) As Short) As Short\n"},
+            {"main.kbs", "Include \"sum.kbh\"\nDim m(2, 5) As Short = {{10, 11, 12, 13, 14}, {20, 21, 22, 23, 24}}\n"
+                         "Sub on_sys_init()\nsum(m)\nEnd Sub\n"}},
+           5);
+    watch("seen, m[1][1]");
+    EXPECT_EQ(watches.value("m[1][1]"), watches.value("seen"));
+    EXPECT_EQ(locals.value("m/m[1]/m[1][1]"), watches.value("seen"));
 }
 
 TEST_F(Debugger, StepsFromAHaltToTheLineBehindIt) {
@@ -562,6 +577,12 @@ TEST_F(Debugger, StopsInEveryCopyOfAHeadersFunctionAndTellsNamesakesApart) {
 
     EXPECT_EQ(lineAfter(Command::run), 3);
     EXPECT_THAT(calls.rows(), ElementsAre("counted yellow", "on_sys_init"));
+}
+
+TEST_F(Debugger, RunsToTheCursorOfAProjectThatWasNeverBuilt) {
+    open();
+    GetActiveEditor()->GotoLine(6);
+    EXPECT_EQ(lineAfter(Command::runToCursor), 7);
 }
 
 TEST_F(Debugger, RunsToTheCursorInWhicheverCopyComesFirstAndJumpsWithinIt) {

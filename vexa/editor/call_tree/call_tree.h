@@ -1,6 +1,7 @@
 #pragma once
 // Who calls a procedure, what it calls, and its locals: a small window inside the main one, which goes with its focus.
 
+#include "interfaces/modra.h"
 #include "vexa/core/notification.h"
 
 #include <QFrame>

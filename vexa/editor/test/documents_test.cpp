@@ -43,6 +43,15 @@ TEST_F(Documents, ConvertTheirEncodingAndAskBeforeLosingCharacters) {
     EXPECT_EQ(files::readText(pathOf("notes.txt")), "?\xDE\xFD\r\n\xF0");
 }
 
+TEST_F(Documents, AreNotShownWhenNoEditorHoldsThem) {
+    open({{"main.kbs", ""}, {"log.txt", ""}, {"huge.kbs", ""}});
+    for (const char* name : {"log.txt", "huge.kbs"}) {
+        std::filesystem::resize_file(pathOf(name), 1 << 30);
+        EXPECT_FALSE(app().documents.OpenDocumentByPath(name));
+    }
+    EXPECT_THAT(ide.user.heard, ElementsAre("log.txt is too large to be shown.", "huge.kbs is too large to be shown."));
+}
+
 TEST_F(Documents, StayModifiedAndWholeWhenTheDiskIsFull) {
     open({{"main.kbs", "' old"}});
     type("' new\n");

@@ -3,6 +3,7 @@
 #include "common/kpp/format/value_formatter.h"
 #include "common/model/lists.h"
 #include "system/calls.h"
+#include "system/text.h"
 #include "vexa/core/running/watches.h"
 #include "vexa/shell/application.h"
 

@@ -15,6 +15,9 @@ using Editor = CSourceEditCtrlBase;
 class EditedDocument : public CVexaDocument {
 public:
     bool Load() override {
+        // The editing component takes ten times the memory, and long for a long line.
+        constexpr uint64_t mostBytes = 128 << 20;
+        if (!hasAtMost(mostBytes)) return false;
         std::string bytes;
         try {
             bytes = files::readText(path());

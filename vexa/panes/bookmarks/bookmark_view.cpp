@@ -62,8 +62,9 @@ void CBookmarkView::showBookmarks(std::vector<Bookmark> bookmarks) {
 
     while (topLevelItemCount() > count)
         delete topLevelItem(topLevelItemCount() - 1);
+    const QIcon icon = topLevelItemCount() < count ? look::icon("bookmarks", look::colours::accent) : QIcon();
     while (topLevelItemCount() < count)
-        (new QTreeWidgetItem(this))->setIcon(0, look::icon("bookmarks", look::colours::accent));
+        (new QTreeWidgetItem(this))->setIcon(0, icon);
     for (int row = 0; const Bookmark& bookmark : bookmarks_)
         topLevelItem(row++)->setText(0, toQt(text::format("%S (%d)", fileNameOf(*bookmark.file), bookmark.line + 1)));
     setCurrentItem(topLevelItem(selected));

@@ -51,7 +51,7 @@ const CPlatformTransport* CPlatformTransportComboBox::selected() const {
 
 bool CPlatformTransportComboBox::takesAddress(const std::string& address) const {
     Ref<IKvConnection> device;
-    if (selected())
+    if (selected() && !address.empty())
         com::guard([&] { device = com::create<IUnknown>(text::widen(selected()->device)).as<IKvConnection>(); });
     if (!device || SUCCEEDED(device->put_Address(Bstr(address)))) return true;
     app().user.tell(text::format("'%s' is not a valid target address.", address));

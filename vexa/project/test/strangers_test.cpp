@@ -1,6 +1,7 @@
 #include "vexa/project/test/project_test.h"
 
 #include "vexa/core/agreements.h"
+#include "vexa/core/file_names.h"
 #include "vexa/project/platforms/templates.h"
 
 #include <QListWidget>
@@ -60,6 +61,12 @@ TEST_F(StrangersProjects, ChangeNothingOutsideTheirFolder) {
     }
     EXPECT_THAT(read("clone/demo.kpr"), HasSubstr("transport=udp"));
 
+    // Who replaces a file of the project means that file.
+    link("clone/new.kbs", "../.bashrc");
+    EXPECT_TRUE(CreateNewFileChecked(ide.user, ide.home / "clone/new.kbs", true));
+    EXPECT_EQ(heard().size(), 1u);
+    EXPECT_EQ(read(".bashrc"), "export EDITOR=vi\n");
+
     // What the user changes and saves goes where the link leads.
     std::filesystem::remove(ide.home / "clone/demo.kpr");
     link("clone/demo.kpr", "../real/real.kpr");
@@ -114,7 +121,7 @@ TEST_F(StrangersProjects, HoldNoWindow) {
 
 // Choosing one is an answer to the question that is asked before another is used.
 TEST_F(StrangersProjects, HaveTargetsThatTheUserHasNotChosen) {
-    ASSERT_TRUE(ide.open(writeProject("[address1]\ntransport=udp\naddress=192.168.1.5\n")));
+    ASSERT_TRUE(ide.open(writeProject("[address1]\ntransport=udp\naddress=0.1.2.3.4.5\n")));
     const auto acceptSettings = [&](const QString& address) {
         dialogs.expect("Project Settings for p", [=, this](QWidget& dialog) {
             if (!address.isEmpty()) type(dialog, "Target address:", address);
@@ -123,10 +130,10 @@ TEST_F(StrangersProjects, HaveTargetsThatTheUserHasNotChosen) {
         ide.run(Command::projectSettings);
     };
     acceptSettings({});
-    EXPECT_FALSE(isChosenTarget("192.168.1.5"));
-    acceptSettings("secret@192.168.1.6");
-    EXPECT_TRUE(isChosenTarget("192.168.1.6"));
-    EXPECT_THAT(settingsKey("ChosenTargets").text("1"), "192.168.1.6");
+    EXPECT_FALSE(isChosenTarget("0.1.2.3.4.5"));
+    acceptSettings("secret@0.1.2.3.4.6");
+    EXPECT_TRUE(isChosenTarget("0.1.2.3.4.6"));
+    EXPECT_THAT(settingsKey("ChosenTargets").text("1"), "0.1.2.3.4.6");
 }
 
 }

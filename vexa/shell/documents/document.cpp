@@ -53,6 +53,12 @@ bool CVexaDocument::SaveModified() {
 
 void CVexaDocument::UpdateFileTime() { fileTime_ = files::lastWriteTime(path_).value_or(fileTime_); }
 
+bool CVexaDocument::hasAtMost(uint64_t bytes) const {
+    if (!files::isFile(path_) || files::size(path_) <= bytes) return true;
+    app().user.tell(text::format("%s is too large to be shown.", fileNameOf(*item_)));
+    return false;
+}
+
 bool CVexaDocument::hasOutsideChange() const { return files::lastWriteTime(path_).value_or(fileTime_) != fileTime_; }
 
 bool CVexaDocument::noticeOutsideChange() {

@@ -62,6 +62,9 @@ protected:
     // the file system is thrown.
     virtual bool OnSaveDocument() = 0;
 
+    // For Load. Of a file that is larger the user is told.
+    bool hasAtMost(uint64_t bytes) const;
+
 private:
     friend class CVexaDocManager;
     void UpdateFileTime();

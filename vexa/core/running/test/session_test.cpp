@@ -113,7 +113,7 @@ protected:
     Ref<IPlixItem> main;
     std::string output, prints;
     std::vector<std::string> told;
-    bool trusts = false;
+    bool trusts = true;
     SavingCore core{{}, *this};
     Session& session = core.session;
 };
@@ -201,6 +201,7 @@ TEST_F(Stories, ADeviceThatTheUserHasNeverChosenIsAskedAboutOnce) {
     bool hasConnected = false;
     session.stateChanged.listen(listening, [&](State) { hasConnected |= session.state() == State::connecting; });
     project.setTargetAddress("secret@0.1.2.3.4.5");
+    trusts = false;
     for (size_t refusal = 1; refusal <= 2; ++refusal) { // F5 is a new wish
         session.Run();
         waitFor([&] { return told.size() == refusal; });
