@@ -194,13 +194,11 @@ Instructions Preparation::valueOf(Operand operand) const {
     return code;
 }
 
-// Instructions that push what lies at the operand's address; of a parameter, the reference. C counts on the array that
-// the parameter says.
+// Instructions that push what lies at the operand's address; of a parameter, the reference.
 Instructions Preparation::contentOf(const Operand& operand) const {
     Instructions code{{.kind = ReadMemory, .type = operand.type, .item = operand.item, .number = operand.address}};
-    const Ref<IKvType> target = isReference(operand.type) ? targetOf(operand.type) : nullptr;
-    if (KindOf(target) != EKvType_ArrayB || !names_.isBasic()) return code;
-    return std::move(code) + WatchInstr{ReadHeader} + WatchInstr{.kind = PassedArray, .type = target};
+    if (!rules_->isPassedArray(operand.type)) return code;
+    return std::move(code) + WatchInstr{ReadHeader} + WatchInstr{.kind = PassedArray, .type = targetOf(operand.type)};
 }
 
 // Instructions that push a reference to the operand; or its value, if it lies nowhere.
@@ -447,9 +445,7 @@ Operand Preparation::measure() {
 // a[i], p[i]
 Operand Preparation::element(Operand whole, Operand index, IKvBinaryOperator& selected) const {
     const bool isPointer = whole.valueKind() == EKvType_Pointer;
-    // Of a passed array, only the device knows how long its elements are.
-    const bool isPassed = whole.valueKind() == EKvType_ArrayB && isReference(whole.type) && names_.isBasic();
-    if (index.is(EKvWatchValue_Const) && !isPassed) {
+    if (index.is(EKvWatchValue_Const) && !rules_->isPassedArray(whole.type)) {
         checkIndex(whole.valueType(), database_.toLong(index.constant));
         ULONG_PTR offset = 0;
         if (whole.valueKind() == EKvType_String)
