@@ -4,34 +4,13 @@
 #include "wexo/preparation.h"
 
 #include "common/c/typing.h"
-#include "wexo/basic_constants.h"
+#include "wexo/rules.h"
 
 #include <array>
 
 namespace wexo {
 
 namespace {
-
-// Only a Dynamic one has instructions. If its type is a reference, they leave that on the stack, still to be read.
-struct Operand : WatchValue {
-    Operand(WatchValue value = {}) : WatchValue(std::move(value)) {}
-    Operand(Ref<IKvType> type, Instructions code)
-        : WatchValue{EKvWatchValue_Dynamic, std::move(type)}, code(std::move(code)) {}
-
-    bool is(EKvWatchValue wanted) const { return kind == wanted; }
-    bool isFunctionOrObject() const { return is(EKvWatchValue_Function) || is(EKvWatchValue_Object); }
-    bool liesInMemory() const { return is(EKvWatchValue_Address) || (is(EKvWatchValue_Dynamic) && isReference(type)); }
-    // The type of what is read through it.
-    Ref<IKvType> valueType() const {
-        return type ? modified(type, EKvModifyType_GetProperty | EKvModifyType_Dereference) : nullptr;
-    }
-    EKvType valueKind() const { return KindOf(valueType()); }
-
-    Instructions code;
-    std::vector<WatchValue> meanings = {}; // of a name, while there are several
-    Ref<IKvType> registerType = {};        // of a computed integer, where BASIC has another one than the model
-    bool isDecision = false; // a constant like Not True, behind which BASIC's And and Or ask for truths, not for bits
-};
 
 Instructions operator+(Instructions code, WatchInstr last) {
     code.push_back(std::move(last));
@@ -51,7 +30,7 @@ Ref<IKvType> referenceTo(const Ref<IKvType>& type) { return modified(type, EKvMo
 class Preparation {
 public:
     Preparation(const Database& database, const Names& names)
-        : database_(database), operators_(*database.operators), names_(names) {}
+        : database_(database), operators_(*database.operators), names_(names), rules_(rulesOf(names, database)) {}
 
     Prepared run(const Nodes& nodes);
 
@@ -75,9 +54,7 @@ private:
     Operand arithmetic(EKvBinOp op, Operand left, Operand right) const;
     Operand integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const;
     Operand logical(EKvBinOp op, Operand left, Operand right) const;
-    Ref<IKvType> operandType(const Operand& operand) const;
     Ref<IKvType> integerType(EKvBinOp op, const Operand& left, const Operand& right) const;
-    bool meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const;
     Operand decayed(Operand operand) const;
     Operand relational(EKvRelOp op, Operand left, Operand right) const;
     Operand cast(Operand operand, const Ref<IKvType>& type) const;
@@ -94,6 +71,7 @@ private:
     const Database& database_;
     IKvOperatorMgr& operators_;
     const Names& names_;
+    const std::unique_ptr<const Rules> rules_;
     std::vector<Operand> stack_;
     int sizeofDepth_ = 0;
 };
@@ -216,13 +194,11 @@ Instructions Preparation::valueOf(Operand operand) const {
     return code;
 }
 
-// Instructions that push what lies at the operand's address; of a parameter, the reference. C counts on the array that
-// the parameter says.
+// Instructions that push what lies at the operand's address; of a parameter, the reference.
 Instructions Preparation::contentOf(const Operand& operand) const {
     Instructions code{{.kind = ReadMemory, .type = operand.type, .item = operand.item, .number = operand.address}};
-    const Ref<IKvType> target = isReference(operand.type) ? targetOf(operand.type) : nullptr;
-    if (KindOf(target) != EKvType_ArrayB || !names_.isBasic()) return code;
-    return std::move(code) + WatchInstr{ReadHeader} + WatchInstr{.kind = PassedArray, .type = target};
+    if (!rules_->isPassedArray(operand.type)) return code;
+    return std::move(code) + WatchInstr{ReadHeader} + WatchInstr{.kind = PassedArray, .type = targetOf(operand.type)};
 }
 
 // Instructions that push a reference to the operand; or its value, if it lies nowhere.
@@ -264,17 +240,12 @@ Operand Preparation::unary(EKvUnOp op, Operand operand) const {
 
     const Ref<IKvType> type = com::call(*selected, &IKvUnaryOperator::GetResultType, operand.type.get());
     if (operand.is(EKvWatchValue_Type)) return WatchValue::ofType(type);
-    if (op == EKvUnOp_Not && names_.isBasic() && operand.valueKind() == EKvType_Bool) {
+    if (op == EKvUnOp_Not && rules_->negatesTruth(operand)) {
         Operand opposite = relational(EKvRelOp_Eq, std::move(operand), WatchValue::ofConstant(database_.zero()));
         opposite.isDecision = true;
         return opposite;
     }
-    if (operand.is(EKvWatchValue_Const) && names_.isBasic())
-        if (const Ref<IKvValue> folded = foldBasic(database_, op, operand.constant))
-            return WatchValue::ofConstant(folded);
-    if (operand.is(EKvWatchValue_Const))
-        return WatchValue::ofConstant(
-            database_.asLiteral(com::call(*selected, &IKvUnaryOperator::ConstOperator, operand.constant.get())));
+    if (operand.is(EKvWatchValue_Const)) return WatchValue::ofConstant(rules_->fold(op, *selected, operand.constant));
     if (KindOf(type) == EKvType_Float)
         return {type, valueOf(std::move(operand)) + WatchInstr{.kind = Unary, .type = type, .op = op}};
 
@@ -319,16 +290,8 @@ Operand Preparation::binary(EKvBinOp op, Operand left, Operand right) const {
         return element(std::move(left), std::move(right), *selected);
     }
 
-    // "flag And count" asks whether both are true; of a constant and of "a Xor b" it takes the bits. In C, the compiler
-    // of watches has made a truth of each.
-    const bool isLeftTruth = left.valueKind() == EKvType_Bool, isRightTruth = right.valueKind() == EKvType_Bool;
-    const bool isConstant = left.is(EKvWatchValue_Const), isBitwise = op == EKvBinOp_And || op == EKvBinOp_Or;
-    const bool isLogical = names_.isBasic() ? (isConstant ? left.isDecision : !left.registerType)
-                                            : isRightTruth && !(isConstant && right.is(EKvWatchValue_Const));
-    if (isBitwise && isLeftTruth && isLogical) return logical(op, std::move(left), std::move(right));
-
-    // So that Not (x > 0 Xor y > 0) is true or false.
-    const bool staysTruth = names_.isBasic() && isLeftTruth && isRightTruth && (isBitwise || op == EKvBinOp_Xor);
+    if (rules_->asksForTruths(op, left, right)) return logical(op, std::move(left), std::move(right));
+    const bool staysTruth = rules_->joinsTruths(op, left, right);
     Operand result = arithmetic(op, std::move(left), std::move(right));
     if (!staysTruth) return result;
     const Ref<IKvType> registerType = result.registerType;
@@ -344,7 +307,7 @@ Operand Preparation::logical(EKvBinOp op, Operand left, Operand right) const {
         chosen.isDecision = true;
         return chosen;
     }
-    const Ref<IKvType> type = names_.isBasic() ? database_.boolType() : database_.simple(EKvType_Int16);
+    const Ref<IKvType> type = database_.simple(rules_->logicalKind());
     right = truth(std::move(right));
     return {type, valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Logical, .type = type, .op = op}};
 }
@@ -357,17 +320,6 @@ Operand Preparation::truth(Operand operand) const {
     return operand;
 }
 
-// As what the compilers take it when they choose an operation.
-Ref<IKvType> Preparation::operandType(const Operand& operand) const {
-    if (operand.registerType) return operand.registerType;
-    const EKvType kind = operand.valueKind();
-    if (names_.isBasic() && kind == EKvType_Bool) return database_.simple(EKvType_Int8);
-    if (!operand.is(EKvWatchValue_Const) || kind < EKvType_Int8 || kind > EKvType_UInt32) return operand.type;
-    const LONG flags = kind == EKvType_UInt32 ? EKvIntFlag_Unsigned : 0; // the smallest that holds the number
-    return typeOf(
-        com::call(*database_.constants, &IKvConstMgr::CreateIntValueEx, database_.toLong(operand.constant), flags));
-}
-
 // The type in which two integers meet. Null if one is something else.
 Ref<IKvType> Preparation::integerType(EKvBinOp op, const Operand& left, const Operand& right) const {
     const auto isInteger = [](const Operand& operand) {
@@ -376,9 +328,9 @@ Ref<IKvType> Preparation::integerType(EKvBinOp op, const Operand& left, const Op
     };
     if (!isInteger(left) || !isInteger(right)) return nullptr;
     Ref<IKvType> type;
-    com::check(operators_.GetBinaryOperatorType(op, operandType(left).get(), operandType(right).get(), type.put()));
-    if (!names_.isBasic() || !database_.hasWideRegisters) return type;
-    return database_.simple(com::get(*type, &IKvType::get_IsSignedType) ? EKvType_Int32 : EKvType_UInt32);
+    com::check(operators_.GetBinaryOperatorType(op, rules_->operandType(left).get(), rules_->operandType(right).get(),
+                                                type.put()));
+    return rules_->registerType(type);
 }
 
 Operand Preparation::integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const {
@@ -390,21 +342,14 @@ Operand Preparation::integers(EKvBinOp op, const Ref<IKvType>& type, Operand lef
 }
 
 Operand Preparation::arithmetic(EKvBinOp op, Operand left, Operand right) const {
-    const Ref<IKvType> leftType = operandType(left), rightType = operandType(right);
+    const Ref<IKvType> leftType = rules_->operandType(left), rightType = rules_->operandType(right);
     const auto selected =
         com::call(operators_, &IKvOperatorMgr::GetBinaryOperator, op, leftType.get(), rightType.get());
     if (!selected) refuseTypes();
     Ref<IKvType> type;
     com::check(operators_.GetBinaryOperatorType(op, left.type.get(), right.type.get(), type.put()));
     const bool areConstants = left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const);
-    if (areConstants && names_.isBasic())
-        if (const Ref<IKvValue> folded = foldBasic(database_, op, left.constant, right.constant))
-            return WatchValue::ofConstant(folded);
-    if (areConstants) {
-        const Ref<IKvValue> folded =
-            com::call(*selected, &IKvBinaryOperator::ConstOperator, left.constant.get(), right.constant.get());
-        return WatchValue::ofConstant(isReference(typeOf(folded)) ? pointerFor(folded) : database_.asLiteral(folded));
-    }
+    if (areConstants) return WatchValue::ofConstant(rules_->fold(op, *selected, left.constant, right.constant));
     if (const Ref<IKvType> registerType = integerType(op, left, right)) {
         Operand result = integers(op, registerType, std::move(left), std::move(right));
         result.type = type;
@@ -429,36 +374,19 @@ Operand Preparation::decayed(Operand operand) const {
     return addressOf(part(std::move(operand), 0, base));
 }
 
-// As the C compiler has it: there, an `unsigned` that holds -1 equals -1, but no constant from 0 on.
-bool Preparation::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {
-    const auto isSigned = [&](const Operand& operand) {
-        return com::get(*operandType(operand), &IKvType::get_IsSignedType) != VARIANT_FALSE;
-    };
-    const auto isFromZero = [&](const Operand& operand) {
-        return operand.is(EKvWatchValue_Const) && database_.toLong(operand.constant) >= 0;
-    };
-    if (names_.isBasic() || isFromZero(left) || isFromZero(right)) return false;
-    return isSigned(left) || isSigned(right) || op == EKvRelOp_Eq || op == EKvRelOp_Ne;
-}
-
 // x < y
 Operand Preparation::relational(EKvRelOp op, Operand left, Operand right) const {
     if (!left.type || !right.type) refuseTypes();
-    const auto selected = com::call(operators_, &IKvOperatorMgr::GetRelationalOperator, op, operandType(left).get(),
-                                    operandType(right).get());
+    const auto selected = com::call(operators_, &IKvOperatorMgr::GetRelationalOperator, op,
+                                    rules_->operandType(left).get(), rules_->operandType(right).get());
     if (!selected) refuseTypes();
     const bool areConstants = left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const);
-    if (areConstants && names_.isBasic())
-        if (const Ref<IKvValue> folded = foldBasic(database_, op, left.constant, right.constant))
-            return WatchValue::ofConstant(folded);
-    if (areConstants)
-        return WatchValue::ofConstant(database_.truth(
-            com::call(*selected, &IKvRelationalOperator::ConstOperator, left.constant.get(), right.constant.get())));
+    if (areConstants) return WatchValue::ofConstant(rules_->fold(op, *selected, left.constant, right.constant));
     const Ref<IKvType> integers = integerType(EKvBinOp_Sub, left, right);
     if (!integers) left = rounded(std::move(left)), right = rounded(std::move(right));
     // The compilers refuse `letters == "hi"`. Here it compares the text up to its zero.
     const bool endsAtZero = left.is(EKvWatchValue_Const) || right.is(EKvWatchValue_Const);
-    const bool areWords = integers && KindOf(integers) == EKvType_UInt16 && meetAsWords(op, left, right);
+    const bool areWords = integers && KindOf(integers) == EKvType_UInt16 && rules_->meetAsWords(op, left, right);
     const bool isShort = integers ? areWords : endsAtZero;
     return {database_.boolType(), valuesOf(std::move(left), std::move(right)) +
                                       WatchInstr{.kind = Relational, .type = integers, .op = op, .number = isShort}};
@@ -499,7 +427,7 @@ Ref<IKvType> Preparation::commonType(const Operand& ifTrue, const Operand& ifFal
     const bool isOneType = ifTrue.valueType() == ifFalse.valueType();
     if (isOneType || !isNumeric(ifTrue) || !isNumeric(ifFalse)) return ifTrue.valueType();
     const auto branchType = [&](const Operand& operand) {
-        return kc::BranchType(*database_.types, *operandType(operand), operand.is(EKvWatchValue_Const));
+        return kc::BranchType(*database_.types, *rules_->operandType(operand), operand.is(EKvWatchValue_Const));
     };
     return kc::CommonType(*database_.types, *branchType(ifTrue), *branchType(ifFalse));
 }
@@ -510,17 +438,14 @@ Operand Preparation::measure() {
     if (!type) throw com::ComError(HRESULT_FROM_WIN32(errors::invalidData));
     stack_.pop_back();
     if (sizeofDepth_ > 0) --sizeofDepth_;
-    const ULONG_PTR size = names_.isBasic() ? sizeOf(type) : kc::SizeofType(*type);
-    return WatchValue::ofConstant(
-        database_.asLiteral(com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(size))));
+    const auto size = com::call(*database_.constants, &IKvConstMgr::CreateUIntValue, LONG(rules_->measure(type)));
+    return WatchValue::ofConstant(database_.asLiteral(size));
 }
 
 // a[i], p[i]
 Operand Preparation::element(Operand whole, Operand index, IKvBinaryOperator& selected) const {
     const bool isPointer = whole.valueKind() == EKvType_Pointer;
-    // Of a passed array, only the device knows how long its elements are.
-    const bool isPassed = whole.valueKind() == EKvType_ArrayB && isReference(whole.type) && names_.isBasic();
-    if (index.is(EKvWatchValue_Const) && !isPassed) {
+    if (index.is(EKvWatchValue_Const) && !rules_->isPassedArray(whole.type)) {
         checkIndex(whole.valueType(), database_.toLong(index.constant));
         ULONG_PTR offset = 0;
         if (whole.valueKind() == EKvType_String)

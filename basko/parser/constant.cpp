@@ -26,7 +26,7 @@ TMaybeConstant real(std::optional<double> value) {
     return TConstant{float(*value)};
 }
 
-TConstant boolean(bool value) { return {int64_t(value), TConstant::boolean}; }
+TConstant boolean(bool value) { return {int64_t(value), Meaning::boolean}; }
 bool isTrue(const TConstant& constant) { return ConstantAsInteger(constant.value) != 0; }
 bool isReal(const TConstant& constant) { return std::holds_alternative<float>(constant.value); }
 bool isText(const TConstant& constant) { return std::holds_alternative<std::string>(constant.value); }
@@ -44,8 +44,7 @@ TMaybeConstant foldNumbers(Operator operation, const TConstant& left, const TCon
         return real(foldReals(operation, ConstantAsReal(left.value), ConstantAsReal(right.value)));
     TMaybeConstant result =
         integer(foldIntegers(operation, ConstantAsInteger(left.value), ConstantAsInteger(right.value)));
-    const bool joinsTruths = left.meaning != TConstant::plain && right.meaning != TConstant::plain;
-    if (joinsTruths && levelOf(operation) < basic::comparisonLevel) result->meaning = TConstant::truth;
+    if (joinsTruths(operation, left.meaning, right.meaning)) result->meaning = Meaning::truth;
     return result;
 }
 
@@ -79,18 +78,17 @@ TMaybeConstant constantOf(IKvValue& value) {
 TMaybeConstant FoldUnary(Operator operation, TMaybeConstant operand) {
     if (!operand || operation == Operator::plus) return operand;
     if (isText(*operand)) return {};
-    if (operation == Operator::bitNot && operand->meaning != TConstant::plain) return boolean(!isTrue(*operand));
+    if (asksForTruth(operation, operand->meaning)) return boolean(!isTrue(*operand));
     if (!isReal(*operand)) return integer(foldPrefix(operation, ConstantAsInteger(operand->value)));
     return operation == Operator::minus ? real(-ConstantAsReal(operand->value)) : std::nullopt;
 }
 
 TMaybeConstant FoldBinary(Operator operation, TMaybeConstant left, const TMaybeConstant& right) {
     if (!left) return {};
-    if (left->meaning == TConstant::boolean && (operation == Operator::bitAnd || operation == Operator::bitOr))
-        return foldLogical(operation, *left, right);
+    if (asksForTruth(operation, left->meaning)) return foldLogical(operation, *left, right);
     if (!right) return {};
     if (levelOf(operation) == basic::comparisonLevel)
-        return TConstant{int64_t(foldComparison(operation, left->value, right->value)), TConstant::truth};
+        return TConstant{int64_t(foldComparison(operation, left->value, right->value)), Meaning::truth};
 
     auto* head = std::get_if<std::string>(&left->value);
     const auto* tail = std::get_if<std::string>(&right->value);
@@ -117,7 +115,7 @@ Ref<IKvValue> CreateValue(IKvConstMgr& constants, IKvTypeMgr& types, const TCons
         return com::call(constants, &IKvConstMgr::CreateFloatValue, *number);
 
     const int64_t number = std::get<int64_t>(constant.value);
-    if (constant.meaning == TConstant::boolean)
+    if (constant.meaning == Meaning::boolean)
         return com::make<CKvValue>(com::call(types, &IKvTypeMgr::GetSimpleType, EKvType_Bool).get(), &number);
     return com::call(constants, number > INT32_MAX ? &IKvConstMgr::CreateUIntValue : &IKvConstMgr::CreateIntValue,
                      LONG(number));
@@ -126,8 +124,8 @@ Ref<IKvValue> CreateValue(IKvConstMgr& constants, IKvTypeMgr& types, const TCons
 TMaybeConstant ConstantOf(IKvConstItem& item) {
     const Ref<IKvValue> value = com::get(item, &IKvConstItem::get_Value);
     TMaybeConstant constant = value ? constantOf(*value) : std::nullopt;
-    if (constant && constant->meaning == TConstant::plain && KindOf(TypeOf(item)) == EKvType_Bool)
-        constant->meaning = TConstant::truth;
+    if (constant && constant->meaning == Meaning::number && KindOf(TypeOf(item)) == EKvType_Bool)
+        constant->meaning = Meaning::truth;
     return constant;
 }
 

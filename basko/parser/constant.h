@@ -2,18 +2,16 @@
 // Constant expressions with the values that the compiler gives them, and their way into the module and back.
 
 #include "common/basic/constants.h"
+#include "common/basic/truths.h"
 #include "interfaces/modra.h"
 
 namespace kb {
 
+using basic::Meaning;
+
 struct TConstant {
-    enum EMeaning {
-        plain,
-        truth,   // True, False or a comparison: Not makes a boolean of it, where it would invert a plain number's bits
-        boolean, // also makes And and Or logical
-    };
     basic::Constant value;
-    EMeaning meaning = plain;
+    Meaning meaning = Meaning::number;
 };
 
 // Empty for what is not constant, and for what the compiler refuses to fold: 1 / 0.

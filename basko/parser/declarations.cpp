@@ -112,7 +112,7 @@ bool CParser::ParseConst() {
     const TMaybeConstant constant = Accept(tokenEqual) ? ParseExpression().value : std::nullopt;
     const Ref<IKvValue> value = constant ? CreateValue(*constMgr, *typeMgr, *constant) : nullptr;
     const auto item = com::call(*constMgr, &IKvConstMgr::CreateConstItem, nullptr, name->name, value.get());
-    if (constant && constant->meaning == TConstant::truth) com::check(item->put_Type(SimpleType(EKvType_Bool).get()));
+    if (constant && constant->meaning == Meaning::truth) com::check(item->put_Type(SimpleType(EKvType_Bool).get()));
     CreateDecl(EKvDecl_Definition, *item, currentScope.get(), *name, ParseTrailingComment());
     return true;
 }

@@ -122,7 +122,7 @@ TOperand CParser::ParsePrimary() {
     case tokenInteger: {
         const TToken& token = Consume();
         return {SimpleType(EKvType_Int16), nullptr,
-                TConstant{int64_t(uint32_t(token.integer)), token.IsTruth() ? TConstant::truth : TConstant::plain}};
+                TConstant{int64_t(uint32_t(token.integer)), token.IsTruth() ? Meaning::truth : Meaning::number}};
     }
     case tokenReal: return {SimpleType(EKvType_Float), nullptr, TConstant{float(Consume().real)}};
     case tokenLiteral: return {StringType(UINT8_MAX), nullptr, TConstant{std::string(Consume().text)}};

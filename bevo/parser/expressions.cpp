@@ -1,6 +1,7 @@
 #include "bevo/code/constants.h"
 #include "bevo/compiler.h"
 #include "bevo/source/keywords.h"
+#include "common/basic/truths.h"
 
 // a + b * 2 = c And d: operators that bind at least as tightly as `loosest`. Comparisons don't follow each other.
 OperandRef CBasicCompiler::ParseCondition(int loosest) {
@@ -14,13 +15,13 @@ OperandRef CBasicCompiler::ParseCondition(int loosest) {
     }
 }
 
-static bool meansTruth(const Operand& value) {
-    return value.isTruth || (value.type && value.type->code == MOFA_TYPE_BOOLEAN);
+static basic::Meaning meaningOf(const Operand& value) {
+    using enum basic::Meaning;
+    return value.type && value.type->code == MOFA_TYPE_BOOLEAN ? boolean : value.isTruth ? truth : number;
 }
 
 OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int level) {
-    const bool isLogical = operation == keywordAnd || operation == keywordOr;
-    if (isLogical && left->type == program.types.boolean()) {
+    if (asksForTruth(operatorOf(operation), meaningOf(*left))) {
         if (left->isConstant()) return ParseBehindConstant(left, operation, level);
         OperandRef chain = operation == keywordAnd ? code.AndChain(left) : code.OrChain(left);
         left = nullptr;
@@ -32,7 +33,7 @@ OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int lev
     if (level == basic::comparisonLevel) return code.Compare(operation, left, right);
     if (operation == '+' && left->type && right->type && isString(left->type) && isString(right->type))
         return code.Concatenate(std::move(left), right);
-    const bool isTruth = (isLogical || operation == keywordXor) && meansTruth(*left) && meansTruth(*right);
+    const bool isTruth = joinsTruths(operatorOf(operation), meaningOf(*left), meaningOf(*right));
     OperandRef result = code.BinaryOperation(operation, left, right);
     result->isTruth = isTruth;
     return result;
@@ -62,7 +63,8 @@ OperandRef CBasicCompiler::ParsePrefixed() {
     const OperandRef value = ParsePrefixed();
     if (operation == '+') return value;
     if (operation == '-') return code.UnaryOperation(operation, code.SettleCondition(value));
-    return meansTruth(*value) ? code.LogicalNot(value) : code.UnaryOperation(operation, value);
+    const bool isLogical = asksForTruth(operatorOf(operation), meaningOf(*value));
+    return isLogical ? code.LogicalNot(value) : code.UnaryOperation(operation, value);
 }
 
 // a(1, 2).count

@@ -44,5 +44,6 @@ Ref<IKvType> TypeOfPassedArray(IKvModule& database, const Ref<IKvType>& paramete
     else if (KindOf(element) == EKvType_ArrayB && record->element.m_Type == MOFA_RTTI_ARRAY)
         element = TypeOfPassedArray(database, element, record->element.m_TypeDesc);
     if (!element || com::get(*element, &IKvType::get_Size) != record->element.m_Size) return nullptr;
-    return com::call(*types, &IKvTypeMgr::GetArrayType, EKvType_ArrayB, element.get(), record->array.m_ElementCount);
+    const ULONG_PTR count = record->array.m_ElementCount;
+    return com::call(*types, &IKvTypeMgr::GetArrayType, EKvType_ArrayB, element.get(), count);
 }

@@ -4,6 +4,7 @@
 #include "simulator/device/services.h"
 #include "simulator/network/http.h"
 #include "simulator/network/network.h"
+#include "simulator/network/socket_data.h"
 #include "simulator/services/resources.h"
 #include "system/text.h"
 
