@@ -114,7 +114,8 @@ struct _IKvLoaderEvents {
 
 struct _IKvTrace {
     static constexpr GUID iid{"{BD156EA0-AA1E-4628-8DAA-EDFFEBF50F03}"};
-    static constexpr DISPID OnTrace = 110; // level, text
+    static constexpr DISPID OnTrace = 110; // kind, text
+    enum Kind : LONG { request = 3, reply, poll, pollReply, report };
 };
 
 struct _IKvDebuggeeEvents : Interface<IUnknown, "{E926AAD7-2DBF-4F86-BFBD-7DE5D8A1E3BE}"> {

@@ -16,8 +16,6 @@ constexpr HRESULT notReady = HRESULT_FROM_WIN32(errors::notReady);
 constexpr std::u16string_view done = u"Operation completed successfully", cancelled = u"Operation cancelled";
 constexpr size_t stringHeader = 2; // length and capacity
 
-enum TraceLevel : LONG { traceRequest = 3, traceReply = 4, traceKeepAlive = 5, traceState = 6, traceReport = 7 };
-
 enum Register { pc = 2, callDepth = 3 };
 
 }
@@ -56,7 +54,7 @@ HRESULT CNorikDebuggeeImpl::EndDebug() {
 
 void CNorikDebuggeeImpl::keepAlive() {
     transport_.sendImmediate("PC");
-    tellTrace(traceKeepAlive, "PC");
+    tellTrace(_IKvTrace::poll, "PC");
     fireNews();
 }
 
@@ -81,7 +79,7 @@ void CNorikDebuggeeImpl::dropWork() {
 
 CKvTransport::Request CNorikDebuggeeImpl::send(std::string_view command) {
     CKvTransport::Request request = channel_->sendTagged(command);
-    tellTrace(traceRequest, protocol::tagged(command, request.tag));
+    tellTrace(_IKvTrace::request, protocol::tagged(command, request.tag));
     return request;
 }
 
@@ -290,7 +288,7 @@ void CNorikDebuggeeImpl::handleReply(std::string_view reply) {
     if (reply.empty()) return;
     const uint32_t tag = protocol::splitTag(reply).tag;
     tell([](_IKvDebuggeeEvents& sink) { sink.OnKeepAlive(); });
-    if (tag) tellTrace(traceReply, reply);
+    if (tag) tellTrace(_IKvTrace::reply, reply);
     fireNews();
 
     // Only now: a sink may have ended what the reply was for.
@@ -316,7 +314,7 @@ void CNorikDebuggeeImpl::handleReport(std::string_view report) {
         isStateDoubtful_ = isStateDoubtful_ || isReport;
         return;
     }
-    tellTrace(isReport ? traceReport : traceState, report);
+    tellTrace(isReport ? _IKvTrace::report : _IKvTrace::pollReply, report);
     const KAVOR_PCODE_MACHINE_STATE now = toRecord(*state);
     const bool stillRuns = now.m_Mode == KPCM_MODE_RUNNING && state_.m_Mode == KPCM_MODE_RUNNING;
     isStateDoubtful_ = isStateDoubtful_ || (now != state_ && !stillRuns);
@@ -402,8 +400,8 @@ template <class Event> void CNorikDebuggeeImpl::tell(Event event) {
     news_.push_back([this, event = std::move(event)]() mutable { events.fire<_IKvDebuggeeEvents>(event); });
 }
 
-void CNorikDebuggeeImpl::tellTrace(LONG level, std::string_view text) {
-    news_.push_back([this, level, text = text::widen(text)] { traceEvents.fire(_IKvTrace::OnTrace, {level, text}); });
+void CNorikDebuggeeImpl::tellTrace(_IKvTrace::Kind kind, std::string_view text) {
+    news_.push_back([this, kind, text = text::widen(text)] { traceEvents.fire(_IKvTrace::OnTrace, {kind, text}); });
 }
 
 void CNorikDebuggeeImpl::tellCommandEnd(LONG error, std::u16string_view details) {

@@ -90,7 +90,7 @@ private:
 
     // What the sinks are to hear once the object's state is settled: they may call back at once.
     template <class Event> void tell(Event event);
-    void tellTrace(LONG level, std::string_view text);
+    void tellTrace(_IKvTrace::Kind kind, std::string_view text);
     void tellCommandEnd(LONG error, std::u16string_view details);
     void tellOperationEnd(MEMORY_OPERATION operation, LONG error);
     void fireNews();

@@ -142,7 +142,7 @@ void Network::processIcmp(const Source& from, std::span<const uint8_t> message) 
 void Network::HandleSocketCommand(MessageKind kind, Socket& socket) {
     std::lock_guard lock(device_.mutex);
     if (kind == messageNextHopResolved) return OnNextHopResolved(socket);
-    if (kind == messageSocketSend) return socket.protocol == tcpSocket ? tcp_.SendTcpSegment(socket) : void();
+    if (kind == messageSocketSend) return socket.protocol == tcpSocket ? tcp_.sendForState(socket) : void();
     socket.connectWaits = kind == messageSocketConnect && socket.state == SocketState::closed;
     if (kind == messageSocketConnect) return socket.state == SocketState::idle ? connect(socket) : void();
     if (!socket.inUse()) return;

@@ -98,8 +98,8 @@ void Tcp::ProcessTcpSegment(Source from, const IpHeader& ip, std::span<const uin
 void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
     if (peer && peer->state == SocketState::synSent) return completeConnection(*peer, segment);
     bool isRepeated = peer && peer->peerStart == segment.sequence; // the answer was lost
-    if (isRepeated && peer->state == SocketState::synReceived) return SendTcpSegment(*peer);
-    if (isRepeated) return sendSegment(*peer, TcpHeader::acknowledge);
+    if (isRepeated && peer->state == SocketState::synReceived) return sendForState(*peer);
+    if (isRepeated) return SendTcpSegment(*peer, TcpHeader::acknowledge);
 
     if (Socket* takenOver = table_.findConnection(tcpSocket, from, segment.to, true))
         return accept(*takenOver, from, segment);
@@ -148,7 +148,7 @@ void Tcp::completeConnection(Socket& socket, const Segment& segment) {
     socket.sendUnacknowledged = socket.sendNext;
     socket.countdown = 0;
     table_.reportState(socket, codeConnected);
-    if (isAnswer) sendStream(socket, true);
+    if (isAnswer) sendNextData(socket, true);
 }
 
 // What a SYN tells about its sender. Data that the last connection left unsent goes out on this one.
@@ -207,15 +207,15 @@ void Tcp::processStream(Socket& socket, const Source& from, const Segment& segme
         ++socket.receiveNext;
         needsAnswer = true;
         if (socket.state == SocketState::finAcknowledged) {
-            sendSegment(socket, TcpHeader::acknowledge);
+            SendTcpSegment(socket, TcpHeader::acknowledge);
             return table_.close(socket, codeClosedByDevice);
         }
         socket.state = isFinInFlight(socket) ? SocketState::lastAck : SocketState::peerClosed;
         table_.reportState(socket, codePeerClosed);
     }
     // Peers count repeated acknowledgements as a sign of loss only when there is no data with them.
-    if (needsAnswer && missesData(socket)) return sendSegment(socket, TcpHeader::acknowledge);
-    sendStream(socket, needsAnswer);
+    if (needsAnswer && missesData(socket)) return SendTcpSegment(socket, TcpHeader::acknowledge);
+    sendNextData(socket, needsAnswer);
 }
 
 // False: the peer acknowledges what was never there.
@@ -328,7 +328,7 @@ void Tcp::refuse(const Source& from, const Segment& segment) {
         header.acknowledgement = segment.sequence + segment.length() + segment.has(TcpHeader::syn);
         header.flags |= TcpHeader::acknowledge;
     }
-    send({from.interface, from.mac}, from.ip, header, 0);
+    sendPacket({from.interface, from.mac}, from.ip, header, 0);
 }
 
 // Sending.
@@ -337,17 +337,17 @@ void Tcp::connect(Socket& socket) {
     socket.state = SocketState::synSent;
     table_.reportState(socket, codeConnecting);
     socket.ArmRetransmission();
-    SendTcpSegment(socket);
+    sendForState(socket);
 }
 
-void Tcp::SendTcpSegment(Socket& socket) {
+void Tcp::sendForState(Socket& socket) {
     if (socket.state == SocketState::synReceived) {
         socket.sendNext = socket.sendUnacknowledged;
-        sendSegment(socket, TcpHeader::syn | TcpHeader::acknowledge);
+        SendTcpSegment(socket, TcpHeader::syn | TcpHeader::acknowledge);
     } else if (socket.state == SocketState::synSent) {
         if (!socket.requestedLocalPort) socket.localPort = table_.automaticPort();
         socket.sendNext = socket.sendUnacknowledged = initialSequence_;
-        sendSegment(socket, TcpHeader::syn);
+        SendTcpSegment(socket, TcpHeader::syn);
     } else {
         serve(socket);
     }
@@ -356,14 +356,14 @@ void Tcp::SendTcpSegment(Socket& socket) {
 void Tcp::serve(Socket& socket) {
     if (!socket.isEstablished() && !isClosing(socket)) return;
     if (socket.inbandCommands) combine(socket);
-    while (!socket.zeroWindow && sendStream(socket, false)) {
+    while (!socket.zeroWindow && sendNextData(socket, false)) {
     }
-    if (socket.windowUpdatePending && hasMuchRoom(socket)) sendSegment(socket, TcpHeader::acknowledge);
+    if (socket.windowUpdatePending && hasMuchRoom(socket)) SendTcpSegment(socket, TcpHeader::acknowledge);
 }
 
 // The next data, and behind the last of it the end of a connection that closes. Without either an acknowledgement, if
 // there is a need for one. True when something was sent.
-bool Tcp::sendStream(Socket& socket, bool acknowledge) {
+bool Tcp::sendNextData(Socket& socket, bool acknowledge) {
     uint32_t waiting = unsent(socket);
     uint32_t size =
         std::min({waiting, socket.peerWindow, uint32_t(socket.peerMss), uint32_t(links_.mostToSend(socket.interface))});
@@ -381,11 +381,11 @@ bool Tcp::sendStream(Socket& socket, bool acknowledge) {
         socket.finSequence = socket.sendNext + size;
         if (socket.state == SocketState::peerClosed) socket.state = SocketState::lastAck;
     }
-    sendSegment(socket, flags, size);
+    SendTcpSegment(socket, flags, size);
     return true;
 }
 
-void Tcp::sendSegment(Socket& socket, uint8_t flags, uint32_t size) {
+void Tcp::SendTcpSegment(Socket& socket, uint8_t flags, uint32_t size) {
     if (flags & TcpHeader::syn) socket.ownMss = ownMss(socket);
     TcpHeader header{.from = socket.localPort,
                      .to = socket.remotePort,
@@ -403,7 +403,7 @@ void Tcp::sendSegment(Socket& socket, uint8_t flags, uint32_t size) {
         size = mssOptionSize;
         header.offset = (sizeof header + mssOptionSize) / 4 << 4;
     }
-    send({socket.interface, socket.remoteMac}, socket.remoteIp, header, size);
+    sendPacket({socket.interface, socket.remoteMac}, socket.remoteIp, header, size);
 
     bool isCounted = flags & (TcpHeader::syn | TcpHeader::fin);
     socket.sendNext += isCounted;
@@ -412,7 +412,7 @@ void Tcp::sendSegment(Socket& socket, uint8_t flags, uint32_t size) {
     if ((size || isCounted) && !socket.countdown) socket.ArmRetransmission();
 }
 
-void Tcp::send(const Route& route, uint32_t to, TcpHeader header, size_t size) {
+void Tcp::sendPacket(const Route& route, uint32_t to, TcpHeader header, size_t size) {
     IpHeader ip{.fragment = neverFragment, .protocol = protocolTcp, .from = links_.ownIp(route.interface), .to = to};
     auto length = uint16_t(sizeof header + size);
     links_.WriteFrame(sizeof ip, header);
@@ -423,16 +423,16 @@ void Tcp::send(const Route& route, uint32_t to, TcpHeader header, size_t size) {
 
 void Tcp::repeat(Socket& socket) {
     if (socket.state == SocketState::finAcknowledged) return;
-    if (!socket.isEstablished() && !isClosing(socket)) return SendTcpSegment(socket);
+    if (!socket.isEstablished() && !isClosing(socket)) return sendForState(socket);
 
     uint32_t inFlight = buffers_.BufferPendingRead(sending(socket));
     buffers_.BufferDiscardRead(sending(socket));
     socket.sendNext = socket.sendUnacknowledged;
     socket.peerWindow += inFlight;
-    if (sendStream(socket, false)) return;
+    if (sendNextData(socket, false)) return;
     // Nobody has to answer an empty segment, unless it stands before what has been acknowledged.
     --socket.sendNext;
-    sendSegment(socket, TcpHeader::acknowledge);
+    SendTcpSegment(socket, TcpHeader::acknowledge);
     ++socket.sendNext;
 }
 
@@ -444,7 +444,7 @@ void Tcp::close(Socket& socket) {
 }
 
 void Tcp::reset(Socket& socket, uint8_t code) {
-    sendSegment(socket, TcpHeader::reset);
+    SendTcpSegment(socket, TcpHeader::reset);
     table_.close(socket, code);
 }
 

@@ -24,11 +24,11 @@ public:
 
     void ProcessTcpSegment(Source from, const packets::IpHeader& ip, std::span<const uint8_t> bytes);
 
-    void connect(Socket& socket);        // the next hop is known
-    void SendTcpSegment(Socket& socket); // what the state calls for
-    void serve(Socket& socket);          // sends what is committed, and tells of new room
-    void repeat(Socket& socket);         // nobody has answered in time
-    void close(Socket& socket);          // behind all data
+    void connect(Socket& socket);      // the next hop is known
+    void sendForState(Socket& socket); // the SYN of a connection that begins, or what serve() sends
+    void serve(Socket& socket);        // sends what is committed, and tells of new room
+    void repeat(Socket& socket);       // nobody has answered in time
+    void close(Socket& socket);        // behind all data
     void reset(Socket& socket, uint8_t code);
     void giveUp(Socket& socket);
     void halfSecond() { initialSequence_ += 64000; }
@@ -61,9 +61,9 @@ private:
     uint32_t storeInband(Socket& socket, std::span<const uint8_t> data);
     void refuse(const Source& from, const Segment& segment);
 
-    bool sendStream(Socket& socket, bool acknowledge);
-    void sendSegment(Socket& socket, uint8_t flags, uint32_t size = 0);
-    void send(const Route& route, uint32_t to, packets::TcpHeader header, size_t size);
+    bool sendNextData(Socket& socket, bool acknowledge);
+    void SendTcpSegment(Socket& socket, uint8_t flags, uint32_t size = 0); // with data from the buffer
+    void sendPacket(const Route& route, uint32_t to, packets::TcpHeader header, size_t size);
     void combine(Socket& socket);
     bool hasMoreToCombine(const Socket& socket) const;
 

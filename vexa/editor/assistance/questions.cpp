@@ -3,7 +3,6 @@
 #include "system/calls.h"
 #include "system/object.h"
 #include "system/text.h"
-#include "vexa/core/scope_exit.h"
 #include "vexa/editor/text/indentation.h"
 #include "vexa/shell/application.h"
 
@@ -11,19 +10,20 @@ namespace vexa {
 
 namespace {
 
-// Gives a text once, and then what another reader does.
+// Gives a text once: then the file is read as before.
 class EvenReader : public com::Object<IKvReader> {
 public:
-    EvenReader(std::string text, Ref<IKvReader> next) : text_(std::move(text)), next_(std::move(next)) {}
+    EvenReader(std::string text, IKvBrowserFile& file)
+        : text_(std::move(text)), file_(file), next_(com::get(file, &IKvBrowserFile::get_Reader)) {}
 
     HRESULT Read(IKvBuffer* buffer) override {
-        if (!buffer) return com::fail(E_POINTER);
-        const std::optional<std::string> text = std::exchange(text_, std::nullopt);
-        return text ? buffer->Write(text->data(), text->size()) : next_->Read(buffer);
+        file_.put_Reader(next_.get());
+        return buffer ? buffer->Write(text_.data(), text_.size()) : com::fail(E_POINTER);
     }
 
 private:
-    std::optional<std::string> text_;
+    const std::string text_;
+    IKvBrowserFile& file_;
     const Ref<IKvReader> next_;
 };
 
@@ -124,11 +124,8 @@ Ref<IKvSnippet> Questions::snippetAt(int position) const {
     const int line = editor_.LineFromPosition(position);
     const int column = editor_.GetLineIndentation(line) + position - editor_.GetLineIndentPosition(line);
 
-    const Ref<IKvReader> reader = com::get(*source, &IKvBrowserFile::get_Reader);
-    const auto evenReader =
-        com::make<EvenReader>(withBlankIndentation(editor_.textView(), editor_.GetTabWidth()), reader);
-    com::check(source->put_Reader(evenReader.get()));
-    const ScopeExit readAsBefore([&] { source->put_Reader(reader.get()); });
+    const std::string evenText = withBlankIndentation(editor_.textView(), editor_.GetTabWidth());
+    com::check(source->put_Reader(com::make<EvenReader>(evenText, *source).get()));
     return com::call(*source, &IKvBrowserFile::GetSnippet, line, column);
 }
 
