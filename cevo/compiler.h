@@ -271,6 +271,7 @@ private:
     Value ParseCastExpression();
     Value ParseUnary();
     Value ParsePlus();
+    Value NoVariable(const Value& value);
     Value ParseUnaryOperator(EKvUnOp operation);
     Value ParseSizeof();
     void Step(const Value& value, int token);

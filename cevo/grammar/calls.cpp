@@ -92,7 +92,7 @@ std::vector<TPassedCopy> CCompiler::PassCopies(IKvFunction& function, std::vecto
             passed.copy = CopyAs(StringType(std::max(capacityOf(*wanted), length)), argument);
             passed.before = CopyAs(StringType(length), passed.copy);
         } else {
-            const bool isSurelyWritten = isSystem || isUnset(*argument);
+            const bool isSurelyWritten = isSystem || isUnset(*argument) || kindOf(*wanted) == EKvType_Array;
             passed.copy = CopyAs(wanted, argument);
             if (!isSurelyWritten) passed.before = CopyAs(wanted, passed.copy);
         }
@@ -115,6 +115,7 @@ bool CCompiler::IsChangedAsCopy(IKvType& parameter, const Value& argument) {
     switch (kindOf(*wanted)) {
     case EKvType_String: return !isNumeric(*own) && !hasHeaders(*own);
     case EKvType_Pointer: return kindOf(*own) == EKvType_Pointer;
+    case EKvType_Array: return kindOf(*own) == EKvType_Array; // a shorter one
     default: return isNumeric(*wanted);
     }
 }

@@ -27,7 +27,7 @@ Value CCompiler::ParseDecidedBranches(bool takesFirst) {
     const Value first = parse(takesFirst, &CCompiler::ParseExpression);
     Take(':');
     const Value second = parse(!takesFirst, &CCompiler::ParseConditional);
-    return takesFirst ? first : second;
+    return NoVariable(takesFirst ? first : second);
 }
 
 // The result's type is known only behind the second branch: then the first one is taken up again, and gets its end.

@@ -48,10 +48,13 @@ Value CCompiler::ParseUnary() {
     }
 }
 
-// +a is a copy: `+a = 5` means nothing.
 Value CCompiler::ParsePlus() {
     NextToken();
-    Value value = Settled(ParseCastExpression());
+    return NoVariable(Settled(ParseCastExpression()));
+}
+
+// +a and 1 ? a : b are copies: `+a = 5` means nothing.
+Value CCompiler::NoVariable(const Value& value) {
     if (isConstant(*value) || LiesInCopy(*value)) return value;
     const Type type = operandType(*TypeOf(value));
     return isNumeric(*type) || kindOf(*type) == EKvType_Pointer ? CopyAs(type, value) : value;

@@ -113,7 +113,8 @@ TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
         "void litter() { unsigned n = 0x1200; wide = n; } void zero(unsigned char& c) { c = 0; }\n"
         "void look() { unsigned n; zero(n); print(n); }\n"
         "void clear(unsigned char (&first)[2]) { first[1] = 0; } bool isLow(unsigned char& c) { return c < 50; } void "
-        "widen(unsigned char& c) { wide = 500 + (c == 0); }",
+        "widen(unsigned char& c) { wide = 500 + (c == 0); } void count(int (&all)[3]) { for (int i = 0; i < 3; i++) "
+        "all[i]++; }",
         {
             {"int i = 5, k = 1; add(i); add(v[k]); twice(i); print(i); print(v[1]);", "14 4"},
             {"s.low = 1; s.bits = 2; next(s.bits); S* p = &s; p->mode = OFF; add(p->mode); print(s.low); "
@@ -127,6 +128,7 @@ TEST(GeneratedCode, WhatAFunctionWritesReachesAVariableOfAnotherType) {
              "abcd ab"},
             {"litter(); look();", "0"},
             {"char row[3] = {'a', 'b', 'c'}; clear(row); print(row[1]); print(row[2]);", "0 99"},
+            {"count(v); print(v[0]); print(v[1]); print(wide);", "2 3 0"}, // shorter than the parameter
             {"string t = \"41\"; next(t); write(t); for (int i = 0; i < 5; add(i)) print(i);", "42 0 2 4"},
             {"lamp.level = 7; add(lamp.level); int n = 7; end(n); print(lamp.level); print(n);", "7 7"}, // stay copies
         });

@@ -266,6 +266,7 @@ TEST_F(Messages, Expressions) {
         {"1 = a;", "1328: not an l-value"},
         {"if (a + 1 = a);", "1328: not an l-value"},
         {"(a ? a : s.m) += 2;", "1328: not an l-value"},
+        {"(1 ? a : s.m) = 7;", "1328: not an l-value"},
         {"(a + 0) = 7;", "1328: not an l-value"},
         {"(s.m * 1)++;", "1328: not an l-value"},
         {"+a = 7;", "1328: not an l-value"},
