@@ -185,9 +185,9 @@ void Session::OnLoadComplete(LONG error, std::string_view details) {
     if (error) return failUpload();
     SetState(State::uploaded);
     errand_.isUploaded = true;
-    if (errand_.goal != Goal::upload) return PostPendingAction();
-    errand_ = {};
-    disconnect();
+    if (errand_.goal == Goal::upload) errand_ = {};
+    if (errand_.goal == Goal::none) disconnect();
+    PostPendingAction();
 }
 
 void Session::failUpload() {

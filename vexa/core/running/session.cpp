@@ -209,6 +209,7 @@ void Session::StartDebugAction(Errand errand) {
 // The next leg of the road.
 void Session::goOn() {
     const Goal goal = errand_.goal;
+    if (goal == Goal::none) return; // the user has dropped it meanwhile
     if (goal != Goal::restart && !EnsureBuilt()) return;
     if (!EnsureConnected()) return;
     if (goal == Goal::restart) return sendRestart();
