@@ -50,7 +50,7 @@ void Breakpoints::setLines(IPlixItem& item, const std::set<int>& lines) {
     linesChanged(&item);
 }
 
-bool Breakpoints::hasAddresses() const { return core_.database && core_.session.state() > State::building; }
+bool Breakpoints::hasAddresses() const { return core_.database && isBuilt(core_.session.state()); }
 
 int Breakpoints::toggle(IPlixItem& item, int line) {
     if (!lineSetOf(item)) return -1;

@@ -8,47 +8,50 @@
 namespace vexa {
 
 void Session::Build() {
-    dropPending();
+    dropErrand();
     StartBuild(false);
 }
 
 void Session::RebuildAll() {
-    dropPending();
+    dropErrand();
     StartBuild(true);
 }
 
 void Session::BuildAndUpload() {
-    pending_ = Pending::upload;
-    if (state_ != State::built) return StartBuild(false);
-    if (!EnsureBuilt()) return;
-    pending_ = Pending::none;
-    if (EnsureConnected(Pending::upload)) Upload();
+    errand_ = {Goal::upload};
+    if (state_ == State::built) return goOn();
+    StartBuild(false);
 }
 
 void Session::RebuildAllAndUpload() {
-    pending_ = Pending::upload;
+    errand_ = {Goal::upload};
     StartBuild(true);
 }
 
-// True when the image is that of the files. Otherwise the pending command is tried again when it is, if ever. A debug
-// session keeps the image that it began with.
+// True when the image is that of the files. Otherwise the errand goes on when it is, if ever. A debug session keeps the
+// image that it began with.
 bool Session::EnsureBuilt() {
     if (isDebugging(state_)) return true;
-    const bool isBuilt = state_ >= State::built && files::isFile(core_.project->imagePath());
-    if (isBuilt && isOnTheWay_) return true;
-    if (isBuilt)
+    const bool hasImage = isBuilt(state_) && files::isFile(core_.project->imagePath());
+    if (hasImage && errand_.isBuilt) return true;
+    if (hasImage)
         findWork();
     else
         StartBuild(false);
     return false;
 }
 
+// The errand waits for the user's answers, and ends with a refusal.
+bool Session::savesAll() {
+    Errand errand = std::exchange(errand_, {});
+    if (!core_.SaveAll()) return false;
+    errand_ = std::move(errand);
+    return true;
+}
+
 // Files may have changed that no document shows, and a form may hold an entry that it has not told yet.
 void Session::findWork() {
-    const Pending pending = std::exchange(pending_, Pending::none);
-    if (!core_.SaveAll()) return;
-    pending_ = pending;
-    savedState_ = state_;
+    if (!savesAll()) return;
     isFindingWork_ = true;
     SetState(State::building);
     std::vector<std::string> command = makeCommand();
@@ -63,12 +66,11 @@ void Session::workFound(int status) {
     if (status == errors::cancelled) core_.output->Print("Build stopped.\n");
     if (!isFindingWork()) return; // the user has gone on without it
     isFindingWork_ = false;
-    SetState(savedState_);
+    SetState(stateAtRest_);
     if (status == errors::cancelled) return;
-    if (status)
-        StartBuild(false);
-    else
-        PostPendingAction();
+    if (status) return StartBuild(false);
+    errand_.isBuilt = true;
+    PostPendingAction();
 }
 
 std::vector<std::string> Session::makeCommand() const {
@@ -78,10 +80,8 @@ std::vector<std::string> Session::makeCommand() const {
 }
 
 void Session::StartBuild(bool rebuild) {
-    const Pending pending = std::exchange(pending_, Pending::none);
     if (rebuild && core_.target) core_.target.loader->ClearCache();
-    if (!core_.SaveAll()) return;
-    pending_ = pending;
+    if (!savesAll()) return;
     isFindingWork_ = false;
 
     const Preferences& preferences = core_.preferences;
@@ -125,12 +125,13 @@ void Session::buildEnded(int status, const std::vector<std::string>& command) {
     if (status == errors::cancelled) output.Print("Build stopped.\n");
     if (state_ != State::building) return; // the user has gone on without it
     if (status) {
-        dropPending();
+        dropErrand();
         return SetState(State::editing);
     }
     output.Print("Build complete.\n");
     SetState(State::built);
     if (core_.database.LoadProgramDatabase()) core_.breakpoints.ResolveBreakpoints();
+    errand_.isBuilt = true;
     PostPendingAction();
 }
 

@@ -2,6 +2,7 @@
 
 #include "vexa/core/running/session.h"
 
+#include "common/protocol/messages.h"
 #include "interfaces/devra.h"
 #include "system/errors.h"
 #include "system/text.h"
@@ -46,16 +47,15 @@ bool Session::SelectTarget() {
     return true;
 }
 
-// True when the device can be used at once. Otherwise `then` is tried again when it can, if ever.
-bool Session::EnsureConnected(Pending then) {
+// True when the device can be used at once. Otherwise the errand goes on when it can, if ever.
+bool Session::EnsureConnected() {
     if (isConnected_) return true;
-    pending_ = Pending::none;
+    Errand errand = std::exchange(errand_, {});
     while ((address_ = core_.project->GetTargetAddress()).empty())
         if (!core_.user.ask("Target device address is not set.\nWould you like to do this now?") || !SelectTarget())
             return false;
     if (!isTargetWanted() || !core_.target) return false;
-    savedState_ = state_;
-    pending_ = then;
+    errand_ = std::move(errand);
     connect(MakeDeviceAddress(address_, passwords_.of(address_)));
     return false;
 }
@@ -140,10 +140,10 @@ void Session::OnConnectComplete(LONG error, std::string_view details) {
                 OnConnectComplete(errors::cancelled, {});
         });
     isConnected_ = !error;
-    SetState(savedState_);
+    SetState(stateAtRest_);
     if (!error) return PostPendingAction();
 
-    dropPending();
+    dropErrand();
     if (error == errors::cancelled) return;
     const std::string message = text::format("Unable to communicate with the target device: %s", details);
     if (text::sameName(core_.target.progId(), "norik.winpcapdevice"))
@@ -179,31 +179,31 @@ void Session::OnLoadComplete(LONG error, std::string_view details) {
         return askPasswordThen([this](const auto& password) {
             if (!password) return failUpload();
             disconnect();
-            if (pending_ == Pending::none) pending_ = Pending::upload;
-            savedState_ = State::built;
+            stateAtRest_ = State::built;
             connect(MakeDeviceAddress(address_, *password));
         });
     if (error) return failUpload();
     SetState(State::uploaded);
-    if (pending_ == Pending::none)
-        disconnect();
-    else
-        PostPendingAction();
+    errand_.isUploaded = true;
+    if (errand_.goal == Goal::upload) errand_ = {};
+    if (errand_.goal == Goal::none) disconnect();
+    PostPendingAction();
 }
 
 void Session::failUpload() {
-    dropPending();
+    dropErrand();
     SetState(State::built);
     disconnect();
 }
 
 void Session::Restart() {
     if (waitsForTrace([this] { Restart(); })) return;
-    if (isMachineKnown(state_) || EnsureConnected(Pending::restart)) sendRestart();
+    if (isMachineKnown(state_)) return sendRestart();
+    StartDebugAction({Goal::restart});
 }
 
 void Session::sendRestart() {
-    pending_ = Pending::none;
+    errand_ = {};
     isRestarting_ = true;
     BeginDebugCommand();
     expect(core_.target.commands->Command(Bstr(u"E"), 0));
@@ -211,14 +211,14 @@ void Session::sendRestart() {
 
 void Session::OnCommandComplete(std::string_view reply) {
     if (!isRestarting_) return;
-    if (reply.starts_with('D')) return restartRefused();
-    if (reply.starts_with('A') && isDebugging(state_)) { // what the machine has said before is no longer true
-        isRestarting_ = isTraceFetched_ = false;
-        SetState(State::synchronizing);
-        return expect(core_.target.debuggee->Synchronize());
+    if (reply.starts_with(protocol::denied)) return restartRefused();
+    if (reply.starts_with(protocol::accepted) && isDebugging(state_)) {
+        isRestarting_ = isTraceFetched_ = false; // what the machine has said before is no longer true
+        return synchronize();
     }
     endCommand();
-    if (reply.starts_with('B')) questionTimer_.startOnce({}, [this] { core_.user.tell("Target is in use\n"); });
+    if (reply.starts_with(protocol::busy))
+        questionTimer_.startOnce({}, [this] { core_.user.tell("Target is in use\n"); });
 }
 
 // A device forgets the login whenever it restarts.
@@ -226,8 +226,7 @@ void Session::restartRefused() {
     const auto logIn = [this](const std::optional<std::string>& password) {
         if (!password) return endCommand();
         isRestarting_ = false;
-        pending_ = isDebugging(state_) ? Pending::restartInSession : Pending::restart;
-        if (isDebugging(state_)) savedState_ = State::uploaded;
+        errand_ = {.goal = isDebugging(state_) ? Goal::restartInSession : Goal::restart, .isBuilt = true};
         SetState(State::connecting);
         disconnect();
         connect(MakeDeviceAddress(address_, *password));
@@ -244,13 +243,13 @@ void Session::endCommand() {
     isRestarting_ = false;
     if (isDebugging(state_)) return OnPCodeMachineStateChange();
     if (state_ != State::commanding) return;
-    SetState(savedState_);
+    SetState(stateAtRest_);
     disconnect();
 }
 
 void Session::OnTrace(LONG kind, std::string_view text) {
-    enum { request = 3, reply, poll, pollReply, report };
-    if (kind == reply) isRefused_ = !text.starts_with('A');
+    using enum _IKvTrace::Kind;
+    if (kind == reply) isRefused_ = !text.starts_with(protocol::accepted);
     constexpr const char* prefixes[] = {">> ", "<< ", "> ", "< ", "<<< "};
     const Preferences& preferences = core_.preferences;
     if (!preferences.isAdvanced || !preferences.pcmtrace) return;

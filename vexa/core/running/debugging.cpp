@@ -13,32 +13,14 @@ namespace vexa {
 void Session::Run() {
     runStarting();
     if (isMachineKnown(state_)) return resume(&IKvDebuggee::Run);
-    if (core_.project->isDebug())
-        StartDebugAction(Pending::run);
-    else
-        runRelease();
+    StartDebugAction({Goal::run});
 }
 
-// Nothing watches a release build: it is uploaded, and the device restarted.
-void Session::runRelease() {
-    pending_ = Pending::run;
-    if (!EnsureBuilt()) return;
-    if (!EnsureConnected(Pending::run)) return;
-    const bool uploads = state_ < State::uploaded || uploadsAtNextRun_;
-    uploadsAtNextRun_ = !uploads;
-    if (uploads)
-        Upload();
-    else
-        sendRestart();
+void Session::SyncDebug() {
+    if (!waitsForTrace([this] { SyncDebug(); })) StartDebugAction({Goal::synchronize});
 }
 
-// The next leg of the road into a session.
-void Session::StartDebugAction(Pending action) {
-    pending_ = action;
-    if (!EnsureBuilt()) return;
-    if (!EnsureConnected(action)) return;
-    if (state_ < State::uploaded) return Upload();
-
+void Session::synchronize() {
     const bool isNew = !isDebugging(state_);
     if (isNew) core_.breakpoints.ResolveBreakpoints(); // some may have been set on the way
     const Ref<IKvDebuggee> debuggee = core_.target.debuggee;
@@ -47,15 +29,8 @@ void Session::StartDebugAction(Pending action) {
     expect(isNew ? debuggee->BeginDebug() : debuggee->Synchronize());
 }
 
-void Session::SyncDebug() {
-    if (!waitsForTrace([this] { SyncDebug(); })) StartDebugAction(Pending::synchronize);
-}
-
 void Session::RunToCursor(std::function<std::optional<uint32_t>()> address) {
-    if (!isMachineKnown(state_)) {
-        cursorAddress_ = std::move(address);
-        return StartDebugAction(Pending::runToCursor);
-    }
+    if (!isMachineKnown(state_)) return StartDebugAction({Goal::runToCursor, std::move(address)});
     if (waitsForTrace([this, address] { RunToCursor(address); })) return;
     cursor_ = address();
     if (!cursor_) return core_.output->Print("Line info not found.\n");
@@ -64,7 +39,7 @@ void Session::RunToCursor(std::function<std::optional<uint32_t>()> address) {
 }
 
 void Session::Pause() {
-    if (pending_ == Pending::run || pending_ == Pending::runToCursor) pending_ = Pending::none;
+    if (errand_.goal == Goal::run || errand_.goal == Goal::runToCursor) errand_ = {};
     isPauseRequested_ = true; // until the machine stands
     if (state_ == State::running) debugCommand(&IKvDebuggee::Break);
 }
@@ -111,13 +86,9 @@ void Session::debugCommand(DebugCall call) {
 
 // The state comes first, so that nobody answers a cancelled read with a new one.
 void Session::BeginDebugCommand() {
-    if (isDebugging(state_)) {
-        SetState(State::debugCommand);
-        core_.target.debuggee->Cancel();
-    } else {
-        savedState_ = state_;
-        SetState(State::commanding);
-    }
+    const bool isInSession = isDebugging(state_);
+    SetState(isInSession ? State::debugCommand : State::commanding);
+    if (isInSession) core_.target.debuggee->Cancel();
 }
 
 void Session::WriteTargetMemory(uint32_t address, std::vector<BYTE> bytes) {
@@ -231,10 +202,8 @@ void Session::printTrace(std::span<const BYTE> string) {
     if (command) return command();
     if (state_ != State::runningTrace) return;
     if (isPauseRequested_) return debugCommand(&IKvDebuggee::Break);
-    if (pending_ == Pending::none)
-        resume(&IKvDebuggee::LastRunCommand);
-    else
-        performPending();
+    if (errand_.goal != Goal::none) return arrive();
+    resume(&IKvDebuggee::LastRunCommand);
 }
 
 }

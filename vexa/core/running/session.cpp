@@ -4,7 +4,6 @@
 #include "common/pcode/instructions.h"
 #include "system/errors.h"
 #include "vexa/core/core.h"
-#include "vexa/core/scope_exit.h"
 
 namespace vexa {
 
@@ -69,18 +68,17 @@ bool Session::isEnabled(Command command) const {
     const bool isPassingPrint =
         state_ == State::debugCommand && machine_.m_Mode == KPCM_MODE_RUNNING_TRACE && !isRestarting_;
     const bool isFree = isAtRest(state_) || isMachineKnown(state_) || isPassingPrint;
-    const bool isInCode = state_ >= State::stopped;
     switch (command) {
     case Command::stop: return state_ != State::noProject && !isAtRest(state_);
     case Command::selectTarget: return state_ == State::noProject || isAtRest(state_);
-    case Command::pause: return isDebugging(state_) && state_ < State::paused;
-    case Command::run: return isAtRest(state_) || state_ >= State::paused;
+    case Command::pause: return isDebugging(state_) && !hasStopped(state_);
+    case Command::run: return isAtRest(state_) || hasStopped(state_);
     case Command::syncDebug: return isFree && core_.project->isDebug();
     case Command::stepInto:
     case Command::stepOver:
     case Command::stepInstruction:
-    case Command::jumpToCursor: return isInCode;
-    case Command::stepOut: return isInCode && machine_.m_Registers[registerCallDepth];
+    case Command::jumpToCursor: return isInCode(state_);
+    case Command::stepOut: return isInCode(state_) && machine_.m_Registers[registerCallDepth];
     case Command::runToCursor: return CanRunToCursor();
     case Command::removeAllBreakpoints: return isFree && !core_.breakpoints.isEmpty();
     case Command::restart:
@@ -93,12 +91,13 @@ bool Session::isEnabled(Command command) const {
 }
 
 bool Session::CanRunToCursor() const {
-    return (isAtRest(state_) || (state_ > State::running && core_.database)) && core_.project->isDebug();
+    return (isAtRest(state_) || (isMachineStanding(state_) && core_.database)) && core_.project->isDebug();
 }
 
 void Session::SetState(State next) {
     const State old = std::exchange(state_, next);
     if (old == next) return;
+    if (isAtRest(old)) stateAtRest_ = old;
     awaitDevice();
     stateChanged(old);
     if (state_ == next) OnStateChanged(old);
@@ -117,7 +116,7 @@ void Session::beginSession() {
 }
 
 void Session::endSession() {
-    if (state_ == State::built) dropPending(); // in other states a new login or a build lead on
+    if (state_ == State::built) dropErrand(); // in other states a new login or a build lead on
     afterTrace_ = nullptr;
     questionTimer_.stop();
     core_.output->EnsureTrailingNewline();
@@ -165,7 +164,7 @@ static uint32_t placeOfStop(const ProgramDatabase& database, const KAVOR_PCODE_M
 void Session::machineReported(State old) {
     const State now = state_;
     const bool hasSynchronized = old == State::synchronizing;
-    if (hasSynchronized && pending_ == Pending::synchronize) pending_ = Pending::none;
+    if (hasSynchronized && errand_.goal == Goal::synchronize) errand_ = {};
     const bool hasArrived = cursor_ && (hasSynchronized || IsStoppedState(now));
     if (hasArrived) cursor_.reset();
     if (hasSynchronized || hasArrived || areBreakpointsDue_) SendCodeBreakpoints();
@@ -175,7 +174,7 @@ void Session::machineReported(State old) {
     if (now == State::runningTrace || now == State::stoppedTrace) return fetchTrace();
     if (now == State::running && isPauseRequested_) return Pause();
     isPauseRequested_ = false;
-    if (hasSynchronized && pending_ != Pending::none && now != State::running) return PostPendingAction();
+    if (hasSynchronized && errand_.goal != Goal::none && now != State::running) return PostPendingAction();
 
     // A caller's frame is still chosen only behind a command that has not moved the machine: its variables are in view.
     const auto& place = core_.executionPoint.place();
@@ -191,31 +190,50 @@ void Session::machineReported(State old) {
     PostPendingAction();
 }
 
-// Not from inside the event that has ended a leg of the road.
+// Not from inside the event that has ended a leg of the road. While something else goes on, its end leads here again.
 void Session::PostPendingAction() {
-    if (pending_ == Pending::none) return;
+    if (errand_.goal == Goal::none) return;
     pendingTimer_.startOnce({}, [this] {
-        const bool isFree = isAtRest(state_) || isMachineKnown(state_); // or the end of what goes on posts it again
-        if (isFree) core_.attempt([this] { performPending(); });
+        if (isMachineKnown(state_))
+            core_.attempt([this] { arrive(); });
+        else if (isAtRest(state_))
+            core_.attempt([this] { goOn(); });
     });
 }
 
-void Session::performPending() {
-    isOnTheWay_ = true;
-    const ScopeExit arrived([this] { isOnTheWay_ = false; });
-    switch (std::exchange(pending_, Pending::none)) {
-    case Pending::none: return;
-    case Pending::upload: return BuildAndUpload();
-    case Pending::run: return Run();
-    case Pending::runToCursor: return RunToCursor(std::move(cursorAddress_));
-    case Pending::restart: return Restart();
-    case Pending::restartInSession: return StartDebugAction(Pending::restart);
-    case Pending::synchronize: return SyncDebug();
+void Session::StartDebugAction(Errand errand) {
+    errand_ = std::move(errand);
+    goOn();
+}
+
+// The next leg of the road.
+void Session::goOn() {
+    const Goal goal = errand_.goal;
+    if (goal == Goal::none) return; // the user has dropped it meanwhile
+    if (goal != Goal::restart && !EnsureBuilt()) return;
+    if (!EnsureConnected()) return;
+    if (goal == Goal::restart) return sendRestart();
+    // Nothing watches a release build: each run uploads it, and restarts the device.
+    const bool isWatched = goal != Goal::run || core_.project->isDebug();
+    if (!isUploaded(state_) || !(isWatched || errand_.isUploaded)) return Upload();
+    if (!isWatched) return sendRestart();
+    synchronize();
+}
+
+// The road has led into a session.
+void Session::arrive() {
+    const Errand errand = std::exchange(errand_, {});
+    switch (errand.goal) {
+    case Goal::run: return Run();
+    case Goal::runToCursor: return RunToCursor(errand.cursorAddress);
+    case Goal::restart:
+    case Goal::restartInSession: return Restart();
+    default: return;
     }
 }
 
-void Session::dropPending() {
-    pending_ = Pending::none;
+void Session::dropErrand() {
+    errand_ = {};
     isPauseRequested_ = false;
 }
 
@@ -235,7 +253,7 @@ void Session::expect(HRESULT result) {
 }
 
 void Session::Stop() {
-    dropPending();
+    dropErrand();
     questionTimer_.stop();
     switch (state_) {
     case State::noProject:

@@ -1,6 +1,6 @@
 #pragma once
 // The state machine that drives make utility and device. One command may need a whole road: save, build, connect,
-// upload, synchronise, run. Each leg ends with an event, and then the pending command is tried again.
+// upload, synchronise, run. Each leg ends with an event, and the errand then takes the next one (`goOn`).
 //
 // Events come from inside calls to the device, so states nest: read `state_` again after every such call.
 
@@ -77,7 +77,12 @@ public:
     Notification<bool /*chosen*/> targetSelected;
 
 private:
-    enum class Pending { none, upload, run, runToCursor, restart, restartInSession, synchronize };
+    enum class Goal { none, upload, run, runToCursor, restart, restartInSession, synchronize };
+    struct Errand { // a command that needs a road
+        Goal goal = Goal::none;
+        std::function<std::optional<uint32_t>()> cursorAddress = {};
+        bool isBuilt = false, isUploaded = false; // on this road; what an earlier one has left may be old
+    };
     using DebugCall = std::function<HRESULT(IKvDebuggee&)>;
 
     // session.cpp
@@ -87,20 +92,23 @@ private:
     void endSession();
     void machineReported(State old);
     void PostPendingAction();
-    void performPending();
-    void dropPending();
+    void StartDebugAction(Errand errand);
+    void goOn();
+    void arrive();
+    void dropErrand();
     void expect(HRESULT result);
 
     // building.cpp
     void StartBuild(bool rebuild);
     void buildEnded(int status, const std::vector<std::string>& command);
     bool EnsureBuilt();
+    bool savesAll();
     void findWork();
     void workFound(int status);
     std::vector<std::string> makeCommand() const;
 
     // connecting.cpp
-    bool EnsureConnected(Pending then);
+    bool EnsureConnected();
     bool isTargetWanted(); // asks about one that the user has never chosen
     std::string deviceName() const;
     void connect(const std::string& address);
@@ -120,8 +128,7 @@ private:
     void OnTrace(LONG kind, std::string_view text);
 
     // debugging.cpp
-    void runRelease();
-    void StartDebugAction(Pending action);
+    void synchronize();
     void step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG));
     void resume(DebugCall call);
     void debugCommand(DebugCall call);
@@ -134,16 +141,13 @@ private:
 
     Core& core_;
     State state_ = State::noProject;
-    State savedState_ = State::noProject; // to return to after connecting, or a command outside a session
+    State stateAtRest_ = State::noProject; // the last one, to which an operation that changes nothing returns
     KAVOR_PCODE_MACHINE_STATE machine_{};
 
-    Pending pending_ = Pending::none;
-    std::function<std::optional<uint32_t>()> cursorAddress_;
+    Errand errand_;
     loop::Timer pendingTimer_, questionTimer_;
-    bool isOnTheWay_ = false; // a pending command is tried again, and must not start its road anew
     bool isFindingWork_ = false;
     bool isPauseRequested_ = false;
-    bool uploadsAtNextRun_ = true; // in a release build, Run uploads and restarts in turn
 
     BuildRunner build_;
 

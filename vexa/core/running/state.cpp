@@ -60,7 +60,7 @@ void describeStop(StatusText& status, const KAVOR_PCODE_MACHINE_STATE& machine) 
 
 StatusText statusTextOf(State state, const KAVOR_PCODE_MACHINE_STATE& machine, bool isRelease) {
     StatusText status = rows[size_t(state)];
-    if (state >= State::paused) describeStop(status, machine);
+    if (hasStopped(state)) describeStop(status, machine);
     if (isRelease) {
         status.longText += status.longText.empty() ? "Release" : " (Release)";
         status.background = 0xFFDE82;

@@ -7,19 +7,19 @@
 
 namespace vexa {
 
-// In this order, which comparisons rely on.
+// The order is there for the questions below, and for nobody else.
 enum class State {
     noProject,
     connecting,
     commanding, // a command for the device outside a debug session
     editing,
     building,
-    built, // from here on the program database is that of the sources
+    built,
     uploading,
     uploaded,
-    synchronizing, // from here on a debug session runs
+    synchronizing,
     debugCommand,
-    running,      // from here on the machine's state is known
+    running,
     runningTrace, // a debug print waits to be fetched
     paused,       // between two events
     stopped,      // in the application's code
@@ -30,8 +30,13 @@ enum class State {
 constexpr bool isAtRest(State state) {
     return state == State::editing || state == State::built || state == State::uploaded;
 }
+constexpr bool isBuilt(State state) { return state >= State::built; } // the program database is that of the sources
+constexpr bool isUploaded(State state) { return state >= State::uploaded; }
 constexpr bool isDebugging(State state) { return state >= State::synchronizing; }
 constexpr bool isMachineKnown(State state) { return state >= State::running; }
+constexpr bool isMachineStanding(State state) { return state >= State::runningTrace; } // if only behind a debug print
+constexpr bool hasStopped(State state) { return state >= State::paused; }              // until the user lets it go on
+constexpr bool isInCode(State state) { return state >= State::stopped; }
 constexpr bool IsStoppedState(State state) { return state == State::paused || state == State::stopped; }
 constexpr bool IsOperationState(State state) {
     return state == State::commanding || state == State::building || state == State::uploading ||

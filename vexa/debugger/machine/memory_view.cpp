@@ -50,7 +50,7 @@ void CMemoryView::Refresh() {
         dump_.bytes.assign(bytes.begin(), bytes.end());
         Render();
     };
-    if (dump_.length && app().session.state() > State::running)
+    if (dump_.length && isMachineStanding(app().session.state()))
         app().memory->ReadMemory(dump_.address, dump_.length, CVexaMemoryReader::sink(read).get(), nullptr);
     Render();
 }

@@ -88,20 +88,20 @@ QString CRegisterView::textOf(int row, int column) const {
     const bool hasSession = isDebugging(session.state());
     if (column)
         return toQt(valueOf(Row(row), hasSession ? session.machine() : KAVOR_PCODE_MACHINE_STATE(),
-                            session.state() > State::running));
+                            isMachineStanding(session.state())));
     return hasSession && row >= a && row <= pc ? QString("%1 (%2-bit)").arg(names[row]).arg(8 * sizeOf(Row(row)))
                                                : names[row];
 }
 
 void CRegisterView::activate(int row) {
     Session& session = app().session;
-    if (session.state() <= State::running || row == status || row == timer) return;
+    if (!isMachineStanding(session.state()) || row == status || row == timer) return;
     const KAVOR_PCODE_MACHINE_STATE before = session.machine();
     const auto which = Register(row - a);
     const uint32_t present = before.m_Registers[which];
     const std::optional<uint32_t> value = row == flags ? askFlags(present) : askNumber(present, sizeOf(Row(row)));
     // The device may have gone on behind the dialog.
-    if (value && session.state() > State::running && session.machine() == before)
+    if (value && isMachineStanding(session.state()) && session.machine() == before)
         session.SetRegisterValue(which, *value);
 }
 

@@ -69,7 +69,7 @@ Ref<IKvSrcItem> GetExpressionAtPosition(std::string_view name, const std::option
     return item;
 }
 
-IKvModule* builtModule() { return app().session.state() >= State::built ? app().database.module() : nullptr; }
+IKvModule* builtModule() { return isBuilt(app().session.state()) ? app().database.module() : nullptr; }
 
 std::string declarationTip(IKvSrcItem& item, const LanguageDefinition& language, LONG valueFormat, LONG boldArgument) {
     return com::call(*language.formatter, &IKvLangFormatter::FormatItem, &item, nullptr,

@@ -24,7 +24,7 @@ CSourceView::CSourceView(CVexaDocument& document, IPlixSourceItem& item, const L
     };
     connect(&editor(), &Editor::SCN_MARGINCLICK, this, toggleBreakpoint, Qt::QueuedConnection);
     const auto showInstructions = [this](int, int, int modifiers) {
-        if (!(modifiers & Editor::SCMOD_CTRL) || app().session.state() <= State::building) return;
+        if (!(modifiers & Editor::SCMOD_CTRL) || !isBuilt(app().session.state())) return;
         app().attempt([&] {
             if (const auto address = addressOfCaretLine()()) app().disassembly->ShowInDisassembly(*address);
         });

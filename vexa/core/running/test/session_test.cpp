@@ -229,8 +229,8 @@ TEST_F(Stories, PauseWhileSynchronizingDropsTheRun) {
 }
 
 TEST_F(Stories, StopEndsTheRoadInEveryState) {
-    for (const State state :
-         {State::building, State::connecting, State::uploading, State::synchronizing, State::debugCommand}) {
+    for (const State state : {State::building, State::built, State::connecting, State::uploading, State::uploaded,
+                              State::synchronizing, State::debugCommand}) {
         Listening listening;
         bool hasStopped = false;
         loop::Timer stop;
@@ -238,13 +238,17 @@ TEST_F(Stories, StopEndsTheRoadInEveryState) {
         if (state == State::connecting)
             project.setTargetAddress("secret@" + project.GetTargetAddress()); // waits for a login
         session.stateChanged.listen(listening, [&](State) {
+            EXPECT_TRUE(!hasStopped || isAtRest(session.state())) << int(state);
             if (session.state() == state) stop.startOnce({}, [&] { session.Stop(), hasStopped = true; });
         });
         session.enterEditing();
         session.Run();
         waitFor([&] { return hasStopped && isAtRest(session.state()); });
         idle();
-        EXPECT_EQ(session.state(), state == State::building ? State::editing : State::built) << int(state) << output;
+        const State end = state == State::building   ? State::editing
+                          : state == State::uploaded ? State::uploaded
+                                                     : State::built;
+        EXPECT_EQ(session.state(), end) << int(state) << output;
         if (state == State::building) {
             EXPECT_THAT(output, EndsWith("Build stopped.\n"));
         }
