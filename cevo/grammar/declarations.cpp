@@ -65,8 +65,9 @@ TDeclSpec CCompiler::ParseDeclSpecifiers(bool isOptional) {
 
 // struct S { int a; }   and then another declaration
 bool CCompiler::LacksSemicolon() {
-    return GetCurrentToken().code == '}' && IsTypeNameAhead(0) &&
-           (Peek() != tokenIdentifier || Peek(1) == tokenIdentifier);
+    const size_t type = storageOf(Peek()) ? 1 : 0;
+    return GetCurrentToken().code == '}' && IsTypeNameAhead(type) &&
+           (Peek(type) != tokenIdentifier || Peek(type + 1) == tokenIdentifier);
 }
 
 // Null when none follows. Behind a type, the name of another one is what is being declared.

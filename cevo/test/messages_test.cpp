@@ -45,6 +45,7 @@ TEST_F(Messages, Declarations) {
         {"long int a;", "1267: more than one type specifier used"},
         {"const int a;", "1283: 'declaration specifier(s)' expected"},
         {"struct S { int a; }\nint x;", "1002: expected ';' before 'int'", 2},
+        {"struct S { int a; }\nstatic void f() {}", "1002: expected ';' before 'static'", 2},
         {"typedef int T; enum { A }\nT x;", "1002: expected ';' before 'identifier'", 2},
         {"string<256> s;", "1326: string capacity must not exceed 255"},
         {"string<-1> s;", "1326: string capacity must not exceed 255"},
