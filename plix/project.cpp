@@ -21,6 +21,13 @@ ini::File loadFile(const std::string& path) {
     }
 }
 
+// A stranger's project could keep the windows busy for minutes by its name alone.
+void refuseEndlessTexts(const ini::File& file) {
+    const char* key = file.findEndless({"platform", "src_lib_ver", "name", "output", "transport", "address", "path",
+                                        "type", "format", "condition", "location"});
+    if (key) throw com::ComError(E_INVALIDARG, text::formatWide("the text after '%s=' is too long", key));
+}
+
 // A write-protected project is saved as well, and not protected any more then.
 void makeWritable(const std::string& path, files::Links links) {
     std::error_code ignored;
@@ -57,6 +64,7 @@ HRESULT CPlixFile::Load(BSTR path) {
     return com::guard([&] {
         const std::string name = bstrUtf8(path), fullPath = path::full(name);
         ini::File file = loadFile(name);
+        refuseEndlessTexts(file);
         fullPath_ = fullPath;
         folder_ = path::folderOf(fullPath);
         readSettings(file);

@@ -105,6 +105,14 @@ std::vector<File::Entry> File::all(std::string_view key) const {
     return entries;
 }
 
+const char* File::findEndless(std::initializer_list<const char*> keys) const {
+    constexpr size_t longestPath = 4096;
+    for (const char* key : keys)
+        for (const Entry& entry : all(key))
+            if (entry.value.size() > longestPath) return key;
+    return nullptr;
+}
+
 bool File::hasSection(std::string_view name) const { return section(name) != nullptr; }
 
 std::vector<std::string> File::sections() const {

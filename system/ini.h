@@ -5,6 +5,7 @@
 #include "system/text.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <map>
 #include <optional>
 #include <string>
@@ -31,6 +32,8 @@ public:
         std::string section, value;
     };
     std::vector<Entry> all(std::string_view key) const;
+    // The first of the keys with a value that is longer than any path: no window could show it.
+    const char* findEndless(std::initializer_list<const char*> keys) const;
     bool hasSection(std::string_view section) const;
     std::vector<std::string> sections() const;
     std::vector<std::string> keys(std::string_view section) const;

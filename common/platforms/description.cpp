@@ -16,6 +16,11 @@ bool isFolderName(std::string_view name) {
            std::none_of(name.begin(), name.end(), path::isSeparator);
 }
 
+// Windows show these.
+bool hasEndlessText(const ini::File& file) {
+    return file.findEndless({"version", "description", "name", "device", "browsedlg", "params", "define", "value"});
+}
+
 // "transport1", "transport2", ... up to the first that lacks the key.
 std::vector<std::string> numberedSections(const ini::File& file, const std::string& stem, std::string_view key) {
     std::vector<std::string> sections;
@@ -64,7 +69,8 @@ void ReadImports(const ini::File& file, CPlatformDesc& platform) {
         const std::string name = file.text("defineimports", "import" + std::to_string(number));
         if (name.empty()) return;
         try {
-            ReadDefines(ini::File::load(path::full(name, platform.folder)), platform);
+            const ini::File imported = ini::File::load(path::full(name, platform.folder));
+            if (!hasEndlessText(imported)) ReadDefines(imported, platform);
         } catch (const errors::SystemError&) {
             // One that is missing adds nothing.
         }
@@ -99,6 +105,7 @@ std::optional<CPlatformDesc> CPlatformDesc::Load(std::string_view platformsFolde
     platform.icon = FindFirstFileInFolder(platform.folder, "*.ico");
 
     const ini::File file = ini::File::load(description);
+    if (hasEndlessText(file)) return std::nullopt;
     ReadKeys(file, platform);
     ReadImports(file, platform);
     ReadDefines(file, platform);

@@ -29,7 +29,7 @@ bool isImagePlace(std::string_view path, std::string_view projectFolder) {
     try {
         const std::string place = files::target(path);
         if (place.starts_with(path::join(files::target(projectFolder), ""))) return true;
-        if (text::sameName(path::extensionOf(place), ".kpc")) return true;
+        if (text::sameName(path::extensionOf(place), ".kpc") && !files::exists(place)) return true;
         std::array<uint8_t, sizeof MOFA_SIGNATURE_BIN> start{};
         files::Input(place).read(0, start);
         return ByteReader(start).read<DWORD>() == MOFA_SIGNATURE_BIN;

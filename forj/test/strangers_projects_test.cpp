@@ -18,7 +18,7 @@ struct Trick {
     const char* message;
 };
 
-constexpr const char* own[] = {"models/a.kbs.obj", "texts/build.txt", "shop/database.pdb"};
+constexpr const char* own[] = {"models/a.kbs.obj", "texts/build.txt", "shop/database.pdb", "shop/list.kpc"};
 
 std::string neighbours(const Workshop& workshop) {
     std::string all = files::readText(workshop.path("note.txt"));
@@ -36,6 +36,7 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
     const Trick tricks[] = {
         {"output=..\\note.txt\n", plain, {}, "-5\nunable to write '../note.txt'\n"},
         {"output=..\\new.txt\n", plain, {}, "-5\nunable to write '../new.txt'\n"},
+        {"output=..\\shop\\list.kpc\n", plain, {}, "-5\nunable to write '../shop/list.kpc'\n"},
         {"output=..\\new\\app.bin\n", plain, {}, "-5\nunable to write '../new/app.bin'\n"},
         {"output=a.kpc\n", plain, {{"a.kpc", "../note.txt"}}, "-5\nunable to write 'a.kpc'\n"},
         {"output=a.kpc\n", plain, {{"a.kpc", "../new.txt"}}, "-5\nunable to write 'a.kpc'\n"},

@@ -301,6 +301,8 @@ TEST(ProjectFile, TellsWhatIsWrong) {
               "80070002 unable to open file '" + folder / "none.kpr" + "'");
     EXPECT_EQ(failure(project->Load(Bstr(folder / "bad.kpr"))), "80070057 invalid item in section [file2]");
     EXPECT_THAT(itemPaths(project), ElementsAre("a.kbs"));
+    files::replace(folder / "long.kpr", "[project]\nname=" + std::string(1 << 20, 'x'));
+    EXPECT_EQ(failure(project->Load(Bstr(folder / "long.kpr"))), "80070057 the text after 'name=' is too long");
     EXPECT_EQ(failure(project->Save(Bstr(folder / "none/a.kpr"))),
               "80070003 unable to create file '" + folder / "none/a.kpr" +
                   "': The system cannot find the path specified. (3)");

@@ -71,6 +71,13 @@ TEST_F(PlatformDescription, NeedsAHeaderAndANameInsideTheFolder) {
     EXPECT_FALSE(CPlatformDesc::Load(folder / "all", "P"));
 }
 
+TEST_F(PlatformDescription, HasNoTextThatAWindowCouldNotShow) {
+    const std::string endless(1 << 20, 'x');
+    EXPECT_FALSE(load("[transport1]\nname=" + endless));
+    files::replace(folder / "shared.ini", "[define1]\ndefine=A\ndescription=" + endless);
+    EXPECT_TRUE(load("[defineimports]\nimport1=..\\..\\shared.ini\n")->definitions.empty());
+}
+
 TEST_F(PlatformDescription, HasNoPipeForAnIcon) {
     load("");
     ASSERT_EQ(mkfifo((folder / "all/P/a.ico").c_str(), 0600), 0);

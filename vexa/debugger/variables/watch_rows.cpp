@@ -148,24 +148,26 @@ CWatchItem& watchOf(const std::unique_ptr<TreeListItem>& row) { return static_ca
 
 }
 
-void WatchRows::AddExpression(std::string_view text) {
-    for (std::string& expression : splitExpressions(text))
-        insert(top().children().size(), std::move(expression));
-}
+void WatchRows::AddExpression(std::string_view text) { insert(top().children().size(), splitExpressions(text)); }
 
 void WatchRows::editExpression(size_t row, std::string_view text) {
     const std::vector<std::string> typed = splitExpressions(text);
-    if (!typed.empty() && typed.front() != watchOf(top().children()[row]).name()) {
+    if (typed.empty()) return;
+    if (typed.front() != watchOf(top().children()[row]).name()) {
         top().DeleteItems(row, 1);
-        insert(row, typed.front());
+        insert(row, {typed.front()});
     }
-    for (size_t further = 1; further < typed.size(); ++further)
-        insert(top().children().size(), typed[further]);
+    insert(top().children().size(), {typed.begin() + 1, typed.end()});
 }
 
-void WatchRows::insert(size_t row, std::string expression) {
-    CWatchItem& watch = top().InsertItem(row, std::make_unique<CWatchItem>(*this, std::move(expression)));
-    if (!refreshedAt_.expired()) watch.evaluate(codeAddress_, *language_);
+// All at once, for a project may come with any number of them.
+void WatchRows::insert(size_t row, const std::vector<std::string>& expressions) {
+    TreeListItem::Items watches;
+    for (const std::string& expression : expressions)
+        watches.push_back(std::make_unique<CWatchItem>(*this, expression));
+    top().InsertItems(row, std::move(watches));
+    for (size_t added = 0; added < expressions.size() && !refreshedAt_.expired(); ++added)
+        watchOf(top().children()[row + added]).evaluate(codeAddress_, *language_);
 }
 
 std::string WatchRows::expressions() const {

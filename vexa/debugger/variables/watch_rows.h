@@ -20,7 +20,7 @@ public:
     void forgetProgram(); // whose types the compiled watches and the rows hold
 
 private:
-    void insert(size_t row, std::string expression);
+    void insert(size_t row, const std::vector<std::string>& expressions);
 
     std::weak_ptr<void> refreshedAt_;
     ULONG_PTR codeAddress_ = 0;

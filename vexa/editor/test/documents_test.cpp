@@ -49,7 +49,10 @@ TEST_F(Documents, AreNotShownWhenNoEditorHoldsThem) {
         std::filesystem::resize_file(pathOf(name), 1 << 30);
         EXPECT_FALSE(app().documents.OpenDocumentByPath(name));
     }
-    EXPECT_THAT(ide.user.heard, ElementsAre("log.txt is too large to be shown.", "huge.kbs is too large to be shown."));
+    files::replace(pathOf("log.txt"), "short\n" + std::string(10 << 20, 'x'));
+    EXPECT_FALSE(app().documents.OpenDocumentByPath("log.txt"));
+    EXPECT_THAT(ide.user.heard, ElementsAre("log.txt is too large to be shown.", "huge.kbs is too large to be shown.",
+                                            "log.txt has too long a line to be shown."));
 }
 
 TEST_F(Documents, StayModifiedAndWholeWhenTheDiskIsFull) {

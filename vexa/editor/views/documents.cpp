@@ -6,17 +6,27 @@
 #include "vexa/editor/views/source_view.h"
 #include "vexa/shell/application.h"
 
+#include <algorithm>
+
 namespace vexa {
 
 namespace {
 
 using Editor = CSourceEditCtrlBase;
 
+bool hasLongerLine(std::string_view text, size_t limit) {
+    size_t length = 0;
+    return text.size() > limit && std::ranges::any_of(text, [&](char c) {
+               length = c == '\n' || c == '\r' ? 0 : length + 1;
+               return length > limit;
+           });
+}
+
 class EditedDocument : public CVexaDocument {
 public:
     bool Load() override {
-        // The editing component takes ten times the memory, and long for a long line.
-        constexpr uint64_t mostBytes = 128 << 20;
+        // The editing component takes ten times the memory, and half a second for each million characters in a line.
+        constexpr uint64_t mostBytes = 128 << 20, mostInLine = 8 << 20;
         if (!hasAtMost(mostBytes)) return false;
         std::string bytes;
         try {
@@ -26,6 +36,10 @@ public:
         }
         const std::string text = decodeText(bytes, GetCodePage());
         const std::string_view shown = text::withoutByteOrderMark(text);
+        if (hasLongerLine(shown, mostInLine)) {
+            app().user.tell(text::format("%s has too long a line to be shown.", fileNameOf(item())));
+            return false;
+        }
         hasMark_ = shown.size() < text.size();
         show(shown, shown == bytes);
         return true;

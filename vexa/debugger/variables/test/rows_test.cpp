@@ -132,6 +132,19 @@ TEST_F(Rows, WhatAPointerLedToIsForgottenWhenItChanges) {
     EXPECT_EQ(value(watches, "p/*p/value"), "<?>");
 }
 
+// Each change of the list numbers all of it, and a project may come with very many.
+TEST_F(Rows, WatchesThatComeTogetherChangeTheListOnce) {
+    int changes = 0;
+    QObject::connect(&watches, &QAbstractItemModel::rowsInserted, [&] { ++changes; });
+    watches.AddExpression("a, b, c");
+    EXPECT_EQ(changes, 1);
+    watches.editExpression(1, "b, d, e");
+    EXPECT_EQ(watches.expressions(), "a, b, c, d, e");
+    watches.editExpression(0, "f");
+    watches.editExpression(0, "");
+    EXPECT_EQ(watches.expressions(), "f, b, c, d, e");
+}
+
 TEST_F(Rows, AWatchThatComesBackIntoScopeIsOpenAgain) {
     build("main.kc", cProgram);
     watches.AddExpression("either");
