@@ -55,10 +55,13 @@ public:
     }
     void setData(int column, int role, const QVariant& value) override {
         if (role != Qt::EditRole) return QTreeWidgetItem::setData(column, role, value);
-        QTimer::singleShot(0, treeWidget(), [item = item, newName = fromQt(value.toString().trimmed())] {
+        QTreeWidget* tree = treeWidget();
+        QTimer::singleShot(0, tree, [tree, item = item, newName = fromQt(value.toString().trimmed())] {
+            const bool hadFocus = tree->hasFocus();
             app().attempt([&] {
                 if (app().project && app().project->FindItem(fullPathOf(*item)) == item) RenameItem(*item, newName);
             });
+            if (hadFocus) tree->setFocus(); // an open file has been opened anew, and has taken it
         });
     }
 

@@ -147,6 +147,7 @@ TEST_F(FilesPane, RemovesRenamesAndAddsFiles) {
     QTest::keyClick(&tree(), Qt::Key_Delete);
     EXPECT_EQ(below("Source"), "B.kbs|d.kbs");
 
+    app().documents.OpenItem(*app().project->FindItem("B.kbs"));
     regainFocus();
     runOn(row("Source/B"), Command::renameFile);
     auto* name = tree().findChild<QLineEdit*>();
@@ -155,7 +156,8 @@ TEST_F(FilesPane, RemovesRenamesAndAddsFiles) {
     QTest::keyClick(name, Qt::Key_Return);
     ASSERT_TRUE(eventually([] { return below("Source") == "d.kbs|e.kbs"; }));
     EXPECT_TRUE(files::exists(folder + "e.kbs"));
-    EXPECT_EQ(place(), "");
+    EXPECT_EQ(place(), "e.kbs:1");
+    EXPECT_TRUE(eventually([] { return tree().hasFocus(); })); // not the source that was opened anew
 
     DialogAnswers answers;
     answers.expect("Add Existing File to Project", [](QWidget& dialog) { click(dialog, "Cancel"); });

@@ -6,6 +6,7 @@
 #include "vexa/shell/panes/slide_out.h"
 
 #include <QApplication>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace vexa {
@@ -104,6 +105,23 @@ void CVexaDockablePane::setAtEdge(bool isAtEdge) {
         std::exchange(slideOut_, nullptr)->retire();
     }
     ShowPane(isRequested_, hadFocus && !isAtEdge);
+}
+
+bool CVexaDockablePane::event(QEvent* event) {
+    if (event->type() == QEvent::WindowBlocked && isFloating() && isActiveWindow()) {
+        hasAsked_ = true;
+        fieldBehind_ = strips_.frame().focusWidget();
+    } else if (event->type() == QEvent::WindowUnblocked && hasAsked_) {
+        QTimer::singleShot(0, this, &CVexaDockablePane::takeBackFocus); // when the dialog is gone
+    }
+    return QDockWidget::event(event);
+}
+
+// Behind a dialog, window managers turn to the frame, not to a floating pane: the next key would change the source.
+void CVexaDockablePane::takeBackFocus() {
+    if (QApplication::activeModalWidget()) return; // a second question
+    const bool hasLedElsewhere = strips_.frame().focusWidget() != fieldBehind_;
+    if (std::exchange(hasAsked_, false) && isVisible() && !hasLedElsewhere) activateWindow();
 }
 
 void CVexaDockablePane::closeEvent(QCloseEvent* event) {

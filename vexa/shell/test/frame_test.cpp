@@ -265,6 +265,29 @@ TEST_F(Frame, AClickOnAPaneTakesTheKeysThere) {
     EXPECT_TRUE(hasFocus(Command::projectBrowserPane));
 }
 
+TEST_F(Frame, AFloatingPaneGetsTheKeysBackFromItsDialogs) {
+    CMainFrame& frame = app().frame();
+    CVexaDockablePane& pane = frame.pane(Command::projectBrowserPane);
+    pane.setContent(new QLineEdit);
+    pane.ShowPane(true);
+    pane.setFloating(true);
+    const auto isActiveAfterDialog = [&](const std::function<void()>& whenClosed) {
+        documents[0]->line.setFocus();
+        pane.activateWindow();
+        EXPECT_TRUE(eventually([&] { return pane.isActiveWindow(); }));
+        QDialog dialog(&pane);
+        QTimer::singleShot(0, &dialog, &QDialog::reject);
+        dialog.exec();
+        frame.activateWindow(); // as window managers do
+        whenClosed();
+        QTest::qWait(20);
+        return pane.isActiveWindow();
+    };
+    EXPECT_TRUE(isActiveAfterDialog([] {}));
+    EXPECT_FALSE(isActiveAfterDialog([&] { app().documents.OpenItem(documents[1]->item()); }))
+        << "The dialog has opened a file.";
+}
+
 TEST_F(Frame, ALogoutAsksAsClosingDoesAndOnlyOnce) {
     CMainFrame& frame = app().frame();
     change(0, "new");
