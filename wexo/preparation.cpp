@@ -429,16 +429,14 @@ Operand Preparation::decayed(Operand operand) const {
     return addressOf(part(std::move(operand), 0, base));
 }
 
-// As the C compiler has it: there, an `unsigned` that holds -1 equals -1, but no constant from 0 on.
+// As the C compiler has it: there, an `unsigned` that holds -1 equals -1, but no constant from 0 on. What was computed
+// is more or less than others with all its bits.
 bool Preparation::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {
-    const auto isSigned = [&](const Operand& operand) {
-        return com::get(*operandType(operand), &IKvType::get_IsSignedType) != VARIANT_FALSE;
-    };
     const auto isFromZero = [&](const Operand& operand) {
         return operand.is(EKvWatchValue_Const) && database_.toLong(operand.constant) >= 0;
     };
     if (names_.isBasic() || isFromZero(left) || isFromZero(right)) return false;
-    return isSigned(left) || isSigned(right) || op == EKvRelOp_Eq || op == EKvRelOp_Ne;
+    return op == EKvRelOp_Eq || op == EKvRelOp_Ne || !(left.registerType || right.registerType);
 }
 
 // x < y
