@@ -24,16 +24,14 @@ Ref<IKvType> Rules::operandType(const Operand& operand) const {
         com::call(*database_.constants, &IKvConstMgr::CreateIntValueEx, database_.toLong(operand.constant), flags));
 }
 
-// An `unsigned` that holds -1 equals -1, but no constant from 0 on.
+// An `unsigned` that holds -1 equals -1, but no constant from 0 on. What was computed is more or less than others with all
+// its bits.
 bool Rules::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {
-    const auto isSigned = [&](const Operand& operand) {
-        return com::get(*operandType(operand), &IKvType::get_IsSignedType) != VARIANT_FALSE;
-    };
     const auto isFromZero = [&](const Operand& operand) {
         return operand.is(EKvWatchValue_Const) && database_.toLong(operand.constant) >= 0;
     };
     if (isFromZero(left) || isFromZero(right)) return false;
-    return isSigned(left) || isSigned(right) || op == EKvRelOp_Eq || op == EKvRelOp_Ne;
+    return op == EKvRelOp_Eq || op == EKvRelOp_Ne || !(left.registerType || right.registerType);
 }
 
 ULONG_PTR Rules::measure(const Ref<IKvType>& type) const { return kc::SizeofType(*type); }

@@ -75,12 +75,13 @@ bool becomesTruth(const Type& from, const Type& to) {
     return from.isNumber() && to.isBool() && bitsOf(from) > bitsOf(to);
 }
 
-// Then only the 16 bits of each count, whatever stands above them.
+// Then only the 16 bits of each count, whatever stands above them. Where one is more or less than the other, this holds
+// only for what wasn't calculated.
 bool meetAsWords(const Expression& left, const std::string& sign, const Expression& right) {
     const auto isFromZero = [](const Expression& value) { return value.isConstant && !mayBeNegative(value); };
     if (&operationType(*left.type, *right.type) != &unsignedType) return false;
     if (std::max(left.type->size, right.type->size) != 2 || isFromZero(left) || isFromZero(right)) return false;
-    return left.type->isSigned || right.type->isSigned || levelOf(sign) == Level::equality;
+    return levelOf(sign) == Level::equality || (left.level >= Level::postfix && right.level >= Level::postfix);
 }
 
 double wrapped(const Type& type, double value) {

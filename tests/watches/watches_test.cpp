@@ -376,6 +376,7 @@ int a[2] = {3, 4};
                               {"bool", "cold < many"},
                               {"bool", "u == -1"},
                               {"bool", "i == v"},
+                              {"bool", "many * 400 > v"},
                               {"bool", "v - u == cold + 101"},
                               {"bool", "none - one == u"},
                               {"bool", "u <= -2"},

@@ -73,6 +73,11 @@ TEST(Expressions, AnUnsignedEqualsTheNegativeNumberThatItHolds) {
             {"f.s = f.w = -1; print(f.s == f.w); print(f.w == -1); switch (find()) { case -1: print(7); }", "1 1 7"},
             {"print(crc + received > 60000); print(u == 65535); print(one - two == 0); print(i == 70000);", "1 1 0 0"},
         });
+    // What is calculated there is more or less than others with all its bits.
+    EXPECT_EQ(ProgramMachine(24, 32, Language::c)
+                  .run("int width = 320, height = 240; unsigned most = 50000;\n"
+                       "void start() { if (width * height > most) write(\"large\"); }"),
+              "large");
 }
 
 TEST(Expressions, ABoolKeepsTheTruthOfWhatIsWider) {

@@ -49,14 +49,15 @@ bool leavesUpperHalf(EKvBinOp kind, const Value& left, const Value& right) {
     }
 }
 
-// An `unsigned` that holds -1 equals -1: of both, only their 16 bits count. But a constant from 0 on meets all that was
-// calculated, as in `used + size > 60000`; and so does another `unsigned`, unless they can only be equal or not.
+// An `unsigned` that holds -1 equals -1: of both, only their 16 bits count. But what was calculated is more or less
+// than others with all its bits, as in `used + size > capacity`, and so it meets a constant from 0 on.
 bool meetAsWords(EKvRelOp kind, const Value& left, const Value& right) {
     const CKvTypeRoot &first = operandType(left.type), &second = operandType(right.type);
     if (!first.isInteger() || !second.isInteger() || std::max(first.size, second.size) != 2) return false;
     const auto isFromZero = [](const Value& value) { return value.isConstant() && !hasUpperHalf(value); };
     if (isSignedPair(first, second) || isFromZero(left) || isFromZero(right)) return false;
-    return first.isSigned() || second.isSigned() || kind == EKvRelOp_Eq || kind == EKvRelOp_Ne;
+    const auto isCalculated = [](const Value& value) { return value.variable() && value.variable()->hasUpperHalf; };
+    return kind == EKvRelOp_Eq || kind == EKvRelOp_Ne || !(isCalculated(left) || isCalculated(right));
 }
 
 template <class T> T& orRefuse(T* selected) {
