@@ -12,6 +12,10 @@ static bool isSameHost(uint32_t a, uint32_t b) {
     return a == b || (isLoopback(a) && isLoopback(b));
 }
 
+// After so many silences in a row a device is no longer written to directly, until it has answered so many broadcasts:
+// a bad line, too, may have swallowed the requests.
+static constexpr int mostSilences = 3, answersUntilNextTry = 16;
+
 PortSocket::PortSocket(uint32_t ip, Handler arrived) : socket_({ip, 0}) {
     watch_.start(socket_.descriptor(), [this, arrived = std::move(arrived)] {
         std::array<uint8_t, protocol::longestMessage> buffer;
@@ -41,10 +45,10 @@ FindingPort::FindingPort(const UdpWay& way, uint16_t port, std::shared_ptr<Devic
 
 void FindingPort::send(std::string_view request, const network::MacAddress& device) {
     constexpr size_t mostWaiting = 8; // more than are on their way at once
-    constexpr int mostSilences = 3;
     mac_ = device;
     const bool isRepeated = std::ranges::find(unanswered_, request) != unanswered_.end();
-    if (isRepeated && wasDirect_) ++device_->silences;
+    if (isRepeated && wasDirect_ && ++device_->silences >= mostSilences)
+        device_->silences = mostSilences + answersUntilNextTry;
     if (!isRepeated) unanswered_.emplace_back(request);
     if (unanswered_.size() > mostWaiting) unanswered_.pop_front();
 
@@ -57,7 +61,10 @@ void FindingPort::hear(std::string_view datagram, uint32_t sender) {
     const auto reply = protocol::parseReply(datagram);
     if (!reply || reply->address != mac_) return;
     unanswered_.clear();
-    if (wasDirect_) device_->silences = 0;
+    if (wasDirect_)
+        device_->silences = 0;
+    else if (device_->silences >= mostSilences)
+        --device_->silences;
     const bool isInside = !((sender ^ way_.adapter.ip) & way_.adapter.netmask);
     if (isInside) device_->ip = sender;
 }

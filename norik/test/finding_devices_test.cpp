@@ -117,6 +117,16 @@ TEST(UdpDevice, IsWrittenToDirectlyOnceItHasAnswered) {
         for (const char* command : {"K|00000003", "K|00000003", "B|00000004", "B|00000004"})
             EXPECT_FALSE(ask(port, command));
         EXPECT_THAT(takeBroadcasts(wire), ElementsAre("B"));
+
+        // It falls silent again and again, as on a bad line. Afterwards it is written to directly once more.
+        for (const char* command : {"B|00000005", "B|00000005", "B|00000006", "B|00000006"})
+            EXPECT_FALSE(ask(port, command));
+        devices.change(0, [](ScriptedDevice& device) { device.isOn = true; });
+        for (int number = 10; number < 30; ++number)
+            EXPECT_TRUE(ask(port, "B|000000" + std::to_string(number)));
+        takeBroadcasts(wire);
+        EXPECT_TRUE(ask(port, "B|00000030"));
+        EXPECT_THAT(takeBroadcasts(wire), ElementsAre());
     });
 }
 
