@@ -24,8 +24,8 @@ Ref<IKvType> Rules::operandType(const Operand& operand) const {
         com::call(*database_.constants, &IKvConstMgr::CreateIntValueEx, database_.toLong(operand.constant), flags));
 }
 
-// An `unsigned` that holds -1 equals -1, but no constant from 0 on. What was computed is more or less than others with all
-// its bits.
+// An `unsigned` that holds -1 equals -1, but no constant from 0 on. What was computed is more or less than others with
+// all its bits.
 bool Rules::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {
     const auto isFromZero = [&](const Operand& operand) {
         return operand.is(EKvWatchValue_Const) && database_.toLong(operand.constant) >= 0;
