@@ -366,9 +366,11 @@ Monitor::Answer Monitor::writeBlock(std::string_view data) {
     if (firmwareUpload_) return reply(failed);
     if (block >= Storage::applicationSize / blockSize) return reply(noRoom);
 
-    device_.applicationMissing = true;
     std::span<const uint8_t, blockSize> bytes(bytesOf(data).subspan<2, blockSize>());
-    if (!device_.storage.writeApplicationBlock(block, bytes)) return reply(failed);
+    // A line that doubles may bring the beginning of the last upload once more. It finds its own bytes here.
+    const bool isThere = std::ranges::equal(bytes, device_.storage.application().subspan(block * blockSize, blockSize));
+    if (!isThere) device_.applicationMissing = true;
+    if (!isThere && !device_.storage.writeApplicationBlock(block, bytes)) return reply(failed);
     constexpr uint32_t blocksPerSign = 1024;
     if (block % blocksPerSign == 0) device_.panel.redLamp = true; // for whoever watches the device
     nextBlock_ = block + 1u;
@@ -385,8 +387,10 @@ Monitor::Answer Monitor::skipBlocks(std::string_view data) {
 }
 
 Monitor::Answer Monitor::finishUpload() {
-    // The first reply was lost in the restart. What has begun since is not to end with another one.
-    if (!uploader_ && device_.canRunApplication()) return {done};
+    // The first reply was lost in the restart, or this is late. What has begun since is not to end with another one.
+    const uint32_t size = ByteReader(device_.storage.application()).read<MOFA_HEADER>().m_dwFileSize;
+    const bool isWhole = uploader_ && uint64_t(nextBlock_) * blockSize >= size;
+    if (!isWhole && device_.canRunApplication()) return {done};
     ImageState state = device_.image.load();
     if (state == ImageState::invalid) return {letter(failed)};
     device_.applicationMissing = false;

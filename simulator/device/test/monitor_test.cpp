@@ -145,6 +145,11 @@ TEST_F(MonitorTest, LateRestOfAnUploadLeavesTheApplicationAlone) {
     EXPECT_EQ(command(std::string("D\0\0", 3) + std::string(128, 'x')), std::string("S\0\0", 3));
     EXPECT_EQ(command(std::string("M\0\0\0\1", 5)), std::string("S\0\0", 3));
     EXPECT_EQ(command("T|00000005"), "A|00000005");
+    // Its beginning is late, too.
+    const std::string block(textOf(device.storage.application().first(128)));
+    EXPECT_EQ(command("Q|00000001"), "A|00000001");
+    EXPECT_EQ(command(std::string("D\0\0", 3) + block), std::string("A\0\0", 3));
+    EXPECT_EQ(command("T|00000006"), "A|00000006");
     EXPECT_EQ(device.testHost().restarts, Restarts{});
     EXPECT_TRUE(device.canRunApplication());
     EXPECT_TRUE(device.machine.runRequested());
