@@ -184,8 +184,9 @@ TEST_F(Opening, AndClosingAStrangersProjectChangesNothingOutsideItsFolder) {
 }
 
 TEST_F(Opening, AnImageIsRemovedOnlyWhereOneCanBe) {
-    const std::string project = writeProject(), note = write("note.txt", "mine"), image = write("app.kpc", "old");
-    for (const auto& [output, goes] : {std::pair{note, false}, {image, true}}) {
+    const std::string project = writeProject(), note = write("note.txt", "mine"), list = write("list.kpc", "mine"),
+                      image = write("app.kpc", "KBIN, as all images begin");
+    for (const auto& [output, goes] : {std::pair{note, false}, {list, false}, {image, true}}) {
         ASSERT_TRUE(ide.open(project));
         com::check(app().project->file().put_OutputRelativePath(Bstr("..\\" + std::string(path::fileNameOf(output)))));
         app().project->removeImage();
