@@ -467,6 +467,7 @@ TEST_P(Debugging, StepsEndOutsideTheirRangeAndDepth) {
 
 TEST_P(Debugging, EndlessLoopOfAReleaseProgramCanBeStopped) {
     while (machine.registers.a == 0) { // on a busy computer it may be stopped before it has begun
+        machine.change([](DebugControl& current) { current = {}; });
         std::thread debugger([&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
             debug({.runFlag = false});
