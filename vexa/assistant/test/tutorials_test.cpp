@@ -1,5 +1,6 @@
 #include "vexa/assistant/test/assisting.h"
 #include "vexa/assistant/tutorials/overlay.h"
+#include "vexa/core/agreements.h"
 #include "vexa/core/recent_projects.h"
 
 #include <QToolBar>
@@ -128,6 +129,13 @@ TEST(Tutorial, LeadsFromTheFirstStartToARunningProgram) {
         lastWord();
         EXPECT_EQ(messages().size(), count);
     }
+}
+
+TEST(Tutorial, AsksForNoDeviceWhereOneIsChosen) {
+    AssistedIde ide;
+    addChosenTarget("0.1.2.3.4.5");
+    ide.open(ide.newProject({{"main.kbs", ""}}, "0.1.2.3.4.5"));
+    EXPECT_THAT(lastWord(), StartsWith("VEXA: Now you can compile"));
 }
 
 TEST(Tutorial, SparesAUserWithARecentProject) {

@@ -2,6 +2,7 @@
 
 #include "vexa/assistant/answers/web_search.h"
 #include "vexa/assistant/chat/chat.h"
+#include "vexa/core/agreements.h"
 #include "vexa/core/recent_projects.h"
 #include "vexa/project/dialogs/new_project_events.h"
 #include "vexa/shell/application.h"
@@ -86,7 +87,7 @@ void CChatTutorials::OnProjectCreated() {
 }
 
 bool CChatTutorials::ShowDeviceExplorerStep() {
-    if (isDone(step::deviceExplorer)) return false;
+    if (isDone(step::deviceExplorer) || isChosenTarget(app().project->GetTargetAddress())) return false;
     say("<i>In order to test and debug your project you need to set the target device.</i><br><br>",
         Command::selectTarget);
     return true;
