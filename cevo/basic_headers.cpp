@@ -100,7 +100,11 @@ void CCompiler::ParseBasicHeader(IKvModule& header, std::string_view path) {
     // The parser serves the editor too, and goes on behind what it doesn't understand.
     if (!includeMgr->firstError) return;
     const auto& [file, error] = *includeMgr->firstError;
-    SetCompilerError(errorSyntax, markedText(files::exists(file) ? files::readText(file) : definesText, *error));
+    const std::string text = files::exists(file) ? files::readText(file) : definesText;
+    if (const std::string_view marked = markedText(text, *error); !marked.empty())
+        SetCompilerError(errorSyntax, marked);
+    else
+        SetCompilerError(errorUnexpectedEnd); // of an "#if", a Type or a declaration
     kpp::SetNestedParseError({std::string_view(file), com::get(*error, &IKvError::get_Line)});
     throw CompileError();
 }

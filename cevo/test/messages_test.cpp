@@ -333,6 +333,8 @@ TEST_F(Messages, Headers) {
     const std::pair<std::string, std::string> refusals[] = {
         {"\n#error \"no board\"\nConst A = 1\n", "2) : error C1262: syntax error: '#error \"no board\"'"},
         {"Const A = 1\n\nDim = 5\n", "3) : error C1262: syntax error: '='"},
+        {"#if 1\nConst A = 1\n", "3) : error C1263: unexpected end of file"},
+        {"Type T\n a As Byte\n", "3) : error C1263: unexpected end of file"},
         {"Declare 5 As Word\n", "1) : error C1262: syntax error: '5'"},
         {"Enum E\n 1\nEnd Enum\n", "2) : error C1262: syntax error: '1'"},
         {"\n#if MAX > 2\n#endif\n", "2) : error C1262: syntax error: 'MAX'"},
