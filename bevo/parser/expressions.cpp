@@ -29,12 +29,20 @@ OperandRef CBasicCompiler::ParseOperator(OperandRef left, int operation, int lev
         return chain;
     }
     left = code.SettleCondition(left);
+    // TRACE <> 0 And check(): a constant that is false leaves no code of the right side. But (LEDS = 1) Or mask has
+    // bits.
+    std::optional<Emitter::Suppression> suppression;
+    if (operation == keywordAnd && left->isConstant() && left->isTruth && !left->value) {
+        code.SpillRegister();
+        suppression.emplace(emitter);
+    }
     const OperandRef right = code.SettleCondition(ParseCondition(level + 1));
     if (level == basic::comparisonLevel) return code.Compare(operation, left, right);
     if (operation == '+' && left->type && right->type && isString(left->type) && isString(right->type))
         return code.Concatenate(std::move(left), right);
     const bool isTruth = joinsTruths(operatorOf(operation), meaningOf(*left), meaningOf(*right));
     OperandRef result = code.BinaryOperation(operation, left, right);
+    if (suppression) result = code.IntegerConstant(0);
     result->isTruth = isTruth;
     return result;
 }

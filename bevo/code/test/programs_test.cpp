@@ -40,6 +40,8 @@ TEST(Programs, Conditions) {
             {"If (a = 3 Or b = 0) And Not (c = 0 Or a = 4) Then print(1) Else print(2)", "1"},
             {"If told(1) And told(9) Then print(2) Else print(3)", "1 3"},
             {"If told(9) Or told(8) Then print(2) Else print(3)", "9 2"},
+            {"If 1 = 2 And told(9) Then print(1)\nw = a * 2 + (False And told(b) And b * a > 2) print(w)", "6"},
+            {"w = (1 = 1) Or b print(w)", "5"},
             {"t = a < b print(t) f = Not t print(f) t = a > 5 Or b > 3 print(t) If Not f Then print(1)",
              "True False True 1"},
             {"t = a > 1 Xor b > 1 print(t) t = a > 1 And b > 1 print(t)", "False True"},
