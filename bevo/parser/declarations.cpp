@@ -33,7 +33,13 @@ void CBasicCompiler::ParseDim(bool isPublic) {
     OperandRef variable;
     for (const Declared& each : declared)
         variable = declareVariable(each.name, ArrayType(element, each.dimensions), isByRef, isDefinition, isPublic);
-    if (AcceptToken('=')) ParseNewValue(variable);
+    if (!AcceptToken('=')) return;
+    if (isByRef && isDefinition) { // a value would go wherever the new reference happens to lead
+        ExpectToken(keywordRef);
+        bindReference(variable);
+    } else {
+        ParseNewValue(variable);
+    }
 }
 
 OperandRef CBasicCompiler::declareVariable(const Token& name, DATA_TYPE* type, bool isByRef, bool isDefinition,

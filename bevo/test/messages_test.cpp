@@ -211,6 +211,8 @@ TEST_F(Messages, Statements) {
              {"a(-1) = 1", "C1029: array index '-1' is out of bounds ('10' elements in array)"},
              {"S1(1, 2)", "C1030: Function 'S1' expects 1 arguments (2 passed)"},
              {"on_tick()", "C1033: event handlers cannot be called"},
+             {"Dim Ref q As Word = w", "C1006: 'Ref' expected"},
+             {"Dim Ref q(2) As Byte = {1, 2}", "C1006: 'Ref' expected"},
              {"b = Ref w", "C1035: on the left of '= ref' there must be a reference to variable"},
              {"ByR(b)", "C1036: function 'ByR' byref argument type mismatch: required:'word', passed: 'byte'"},
              {"p = Ref b", "C1036: reference type mismatch: required:'word', passed: 'byte'"},
