@@ -71,6 +71,12 @@ std::string_view takeUntil(std::string_view& text, char separator) {
     return part;
 }
 
+uint64_t nameOf(const std::string& datagram, const Monitor::Sender& sender) {
+    const std::string from =
+        text::format("%s %s:%d ", macText(sender.mac), network::ipText(sender.address.ip), sender.address.port);
+    return std::hash<std::string>()(from + datagram);
+}
+
 std::string letter(Status status) { return std::string(1, status); }
 const std::string done = letter(accepted), malformed = letter(commandError);
 
@@ -131,8 +137,11 @@ const Monitor::Answer& Monitor::answerOnce(const std::string& datagram, const st
         known->time = now;
         return known->answer;
     }
+    const bool hasRestarted = now < answerTime && restartRequest == nameOf(datagram, sender);
     if (answered_.size() == keptAnswers) answered_.pop_front();
-    answered_.push_back({datagram, sender, answer(command, sender), now});
+    answered_.push_back(
+        {datagram, sender, hasRestarted ? Answer{done, command[0] == 'E'} : answer(command, sender), now});
+    if (restartWanted_) restartRequest = nameOf(datagram, sender);
     return answered_.back().answer;
 }
 

@@ -4,6 +4,7 @@
 
 #include "common/protocol/messages.h"
 
+#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <optional>
@@ -33,6 +34,9 @@ public:
     std::string ProcessCommand(std::string_view datagram, const Sender& sender);
     // The device restarts as soon as the reply has been sent.
     bool restartWanted() const { return restartWanted_; }
+    // Names the request that has led to the last restart; 0: none. Set it before start(), for a line may bring the
+    // request twice, and it has had its effect.
+    std::atomic<uint64_t> restartRequest = 0;
 
     // The machine's state for the debugger that let it run, after a stop; empty while there is no such host.
     std::string machineReport() const;

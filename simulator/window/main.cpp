@@ -21,9 +21,10 @@
 namespace {
 
 constexpr char restartOption[] = "--restart";
-constexpr char rebootOption[] = "--reboot"; // with it: the application has asked for the restart
-constexpr char socketOption[] = "--socket"; // with it: the number of the socket where requests have waited meanwhile
-constexpr char behindOption[] = "--behind"; // with it: the user works in another window, and is not to be disturbed
+constexpr char rebootOption[] = "--reboot";   // with it: the application has asked for the restart
+constexpr char socketOption[] = "--socket";   // with it: the number of the socket where requests have waited meanwhile
+constexpr char requestOption[] = "--request"; // with it: which request has led to the restart
+constexpr char behindOption[] = "--behind";   // with it: the user works in another window, and is not to be disturbed
 
 // The text when the storage can't be prepared; else nothing.
 QString prepare(Computer& computer) {
@@ -63,6 +64,7 @@ struct Ending {
     std::optional<RestartCause> restart{};
     bool isBehind = false;
     int socket = -1;
+    uint64_t request = 0;
 };
 
 Ending runPowerCycle(QApplication& application, int endings) {
@@ -79,9 +81,13 @@ Ending runPowerCycle(QApplication& application, int endings) {
         showMessage(look::Sign::error, failure);
         return {.exitCode = 1};
     }
-    const auto socket = application.arguments().indexOf(socketOption);
-    computer.chooseTransport(socket < 0 ? -1 : application.arguments().value(socket + 1).toInt());
+    const auto valueOf = [options = application.arguments()](const char* option, const char* otherwise) {
+        const auto place = options.indexOf(option);
+        return place < 0 ? otherwise : options.value(place + 1);
+    };
+    computer.chooseTransport(valueOf(socketOption, "-1").toInt());
     Device device(computer);
+    device.monitor.restartRequest = valueOf(requestOption, "0").toULongLong();
     if (application.arguments().contains(rebootOption)) device.lastRestart = RestartCause::application;
     const bool isBehind = application.arguments().contains(behindOption);
     MainWindow window(device, computer, isBehind);
@@ -103,6 +109,7 @@ Ending runPowerCycle(QApplication& application, int endings) {
     ending.exitCode = application.exec();
     if (window.wasClosed()) ending.restart.reset();
     if (ending.restart) ending.socket = computer.keepSocket();
+    ending.request = device.monitor.restartRequest;
     return ending;
 }
 
@@ -111,6 +118,7 @@ void startAgain(const Ending& ending) {
     if (ending.restart == RestartCause::application) options.push_back(rebootOption);
     if (ending.isBehind) options.push_back(behindOption);
     if (ending.socket >= 0) options.insert(options.end(), {socketOption, std::to_string(ending.socket)});
+    if (ending.request) options.insert(options.end(), {requestOption, std::to_string(ending.request)});
     process::startAgain(options);
 }
 

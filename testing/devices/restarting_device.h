@@ -42,13 +42,16 @@ private:
 
     // One power cycle after the other.
     void run() {
+        uint64_t request = 0;
         while (isPowered_) {
             auto device = std::make_unique<Device>(host_);
+            device->monitor.restartRequest = request;
             host_.device = device.get();
             DeviceThreads threads(*device);
             mailbox_ = mailboxOf(*device);
             while (isPowered_ && !device->switchedOff)
                 host_.restarted.wait(100);
+            request = device->monitor.restartRequest;
         }
     }
 

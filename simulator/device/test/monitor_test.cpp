@@ -155,6 +155,21 @@ TEST_F(MonitorTest, LateRestOfAnUploadLeavesTheApplicationAlone) {
     EXPECT_TRUE(device.machine.runRequested());
 }
 
+TEST_F(MonitorTest, RequestThatComesAgainBehindItsRestartHasNoEffect) {
+    const std::string request = "_[0.1.2.3.4.5]E|00000007";
+    TestDevice before;
+    before.start();
+    before.monitor.ProcessCommand(request, {.address = host});
+    ASSERT_TRUE(before.monitor.restartWanted());
+
+    device.monitor.restartRequest = before.monitor.restartRequest.load();
+    device.startWith(counter());
+    EXPECT_TRUE(ask(request).starts_with("A***/"));
+    EXPECT_EQ(device.testHost().restarts, Restarts{});
+    ask("_[0.1.2.3.4.5]E|00000008"); // another one
+    EXPECT_EQ(device.testHost().restarts, Restarts{RestartCause::user});
+}
+
 TEST_F(MonitorTest, ApplicationThatNeedsTooMuchMemoryNeverRuns) {
     device.startWith(counter());
     TestImage large{.code = {RET}};
