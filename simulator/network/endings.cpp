@@ -12,8 +12,9 @@ Endings::Endings(Device& device) : device_(device), buffers_(device.part<BufferM
 
 bool Endings::mayEnd(const Socket& socket) const {
     bool isServed = socket.httpMode; // by the web server, which closes it
-    return isServed || connections_[socket.number].isLetEnd ||
-           (isDone(socket, data) && isDone(socket, command) && isDone(socket, room));
+    const Connection& connection = connections_[socket.number];
+    return isServed || connection.isLetEnd ||
+           (!connection.isNews && isDone(socket, data) && isDone(socket, command) && isDone(socket, room));
 }
 
 bool Endings::isDone(const Socket& socket, Kind kind) const {
@@ -35,6 +36,11 @@ bool Endings::hasRoom(const Socket& socket) const {
 void Endings::begin(const Socket& socket) {
     forgetQuestions(socket.number);
     connections_[socket.number].isLetEnd = false;
+    connections_[socket.number].isNews = false;
+}
+
+void Endings::peerClosed(const Socket& socket) {
+    connections_[socket.number].isNews = device_.image.handlers[eventSocketState].present;
 }
 
 void Endings::forgetQuestions(uint8_t socket) {
@@ -43,6 +49,7 @@ void Endings::forgetQuestions(uint8_t socket) {
 }
 
 void Endings::wasUsed(const Socket& socket) {
+    connections_[socket.number].questions = 0;
     for (Handling& handling : connections_[socket.number].handlings)
         handling.isIdle = handling.isAloof = handling.leavesRest = false;
 }
@@ -54,6 +61,11 @@ void Endings::stateAsked(const Socket& socket) {
     Connection& connection = connections_[socket.number];
     uint32_t now = device_.machine.doEventsCount();
     if (connection.askedIn == now - 1) connection.isAwaited = true;
+    // In a loop without doevents nothing else can happen.
+    constexpr uint16_t mostQuestions = 1000;
+    connection.questions =
+        connection.askedIn == now && hasRoom(socket) ? uint16_t(connection.questions + 1) : uint16_t(0);
+    if (connection.questions == mostQuestions) connection.isLetEnd = true;
     connection.askedIn = now;
 }
 
@@ -62,10 +74,29 @@ void Endings::letEnd(const Socket& socket) { connections_[socket.number].isLetEn
 void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
     for (Kind kind : {data, command, room})
         watch(kind, device_.eventRules[events[kind]], sockets);
+    watchNews(device_.eventRules[eventSocketState], sockets);
     device_.hooks.application.push_back([this] {
         std::lock_guard lock(device_.mutex);
         connections_ = {};
     });
+}
+
+void Endings::watchNews(EventRules& rules, std::array<Socket, 16>& sockets) {
+    auto isOver = [this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        if (event.parameters[1] != codePeerClosed) return;
+        connections_[event.object()].isNews = false;
+        device_.wakeMainLoop();
+    };
+    rules.refused = isOver;
+    rules.paused = [=, this, &sockets](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        if (hasRoom(sockets[event.object()])) isOver(event);
+    };
+    rules.end = [isOver, end = rules.end](const Event& event) {
+        isOver(event);
+        return end(event);
+    };
 }
 
 void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets) {

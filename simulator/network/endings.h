@@ -1,6 +1,7 @@
 #pragma once
 // When a connection may end that its peer has ended. What the peer sent before is read first, and answered: the end
-// waits while one of the application's handlers is at work for the socket, or has something left to read.
+// waits while one of the application's handlers is at work for the socket, or has something left to read, and until
+// the handler for states has learnt of it, which may give the answer.
 //
 // It doesn't wait for a handler that had room to answer and still left everything alone. Nor does it wait for one that
 // has nothing left to do and stands in a doevents, for that one may wait for just this end.
@@ -23,6 +24,7 @@ public:
     bool mayEnd(const Socket& socket) const;
 
     void begin(const Socket& socket);      // a new connection
+    void peerClosed(const Socket& socket); // and the application is told so
     void wasUsed(const Socket& socket);    // its data has come, was read or written
     void roomWanted(const Socket& socket); // the application has asked for its event
     void stateAsked(const Socket& socket); // by the application
@@ -44,9 +46,12 @@ private:
         bool isAwaited = false;               // the application asks for the state in one doevents after the other
         std::optional<uint32_t> askedIn = {}; // the number of the last one
         bool isLetEnd = false;
+        bool isNews = false;    // for the handler for states, which may answer
+        uint16_t questions = 0; // for the state, since the socket was used and without a doevents in between
     };
 
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
+    void watchNews(EventRules& rules, std::array<Socket, 16>& sockets);
     bool isDone(const Socket& socket, Kind kind) const;
     bool hasRoom(const Socket& socket) const;
     void forgetQuestions(uint8_t socket);

@@ -126,6 +126,7 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
 
 void SocketTable::reportState(Socket& socket, uint8_t code) {
     socket.stateCode = code;
+    if (code == codePeerClosed) endings.peerClosed(socket);
     // What has come before counts: a peer that sends and goes at once is reset by the first answer to it.
     bool mayTell = !isBrokenOff(code) || endings.mayEnd(socket);
     bool isTold = mayTell && device_.PostEvent(eventSocketState, {socket.number, code});

@@ -304,6 +304,41 @@ TEST_F(TcpTest, EndWaitsForAHandlerWithDataToRead) {
     }
 }
 
+TEST_F(TcpTest, EndWaitsForTheHandlerThatIsToldOfIt) {
+    device.image.handlers[eventSocketState] = {.present = true};
+    connect();
+    handlers[eventSocketState] = [&](const Event& event) {
+        if (event.parameters[1] == 0xA0) write(0, "bye");
+    };
+    send(ack | psh | fin, "x");
+    own += 2;
+    std::string answer;
+    bool hasEnded = false;
+    while (auto frame = next()) {
+        EXPECT_FALSE(hasEnded);
+        answer += frame->data;
+        hasEnded = frame->tcp.flags & fin;
+    }
+    EXPECT_EQ(answer, "bye");
+    EXPECT_TRUE(hasEnded);
+}
+
+// "While sock.state <> SOCK_CLOSED" without a doevents would wait for ever.
+TEST_F(TcpTest, EndComesForAHandlerThatOnlyWaitsForIt) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    connect();
+    const uint32_t state = device.valueVariable(uint8_t());
+    int questions = 0;
+    handlers[eventSocketData] = [&](const Event&) {
+        read(0);
+        for (; questions < 2000 && !device.part<Network>().table.endings.mayEnd(sockets[0]); ++questions)
+            device.call(185, state);
+    };
+    send(ack | psh | fin, "x");
+    EXPECT_GT(questions, 100); // a program may well ask a few times
+    EXPECT_LT(questions, 2000);
+}
+
 TEST_F(TcpTest, AcknowledgesOnlyWhatFits) {
     connect(1);
     set(245, uint8_t(0));
