@@ -146,6 +146,27 @@ End Sub
     EXPECT_EQ(app().session.state(), State::stopped);
 }
 
+TEST_F(Tips, TellALoopsNamesFromThoseOfItsCondition) {
+    runTo("main.kbs", R"(Sub on_sys_init()
+Dim n1 As Word
+n1 = 1
+While n1 < 40
+Dim n1 As Word
+n1 = 77
+sys.timer = 20
+Exit While
+Wend
+End Sub
+)",
+          "While");
+    EXPECT_THAT(tipOver("n1 < 40"), EndsWith("1 (&h0001)"));
+    editor().MoveCaret(positionOf("sys.timer"));
+    ide.run(Command::runToCursor);
+    ASSERT_TRUE(ide.waitFor(State::stopped));
+    EXPECT_THAT(tipOver("n1 = 77"), EndsWith("77 (&h004d)"));
+    EXPECT_THAT(tipOver("n1 < 40"), AllOf(HasSubstr("77"), EndsWith("a variable from a different scope")));
+}
+
 TEST_F(Tips, ShowTheValuesOfCUnderTheirOwnNames) {
     runTo("main.kc", R"(enum mood { SAD, GLAD };
 struct spot { int x; } where;

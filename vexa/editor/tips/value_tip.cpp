@@ -42,10 +42,14 @@ std::optional<SourcePlace> placeOf(const Ref<IKvSrcAnchor>& anchor) {
     return position ? std::optional(vexa::placeOf(*position)) : std::nullopt;
 }
 
-bool lies(const std::optional<SourcePlace>& place, IKvScope& scope) {
+bool lies(const std::optional<SourcePlace>& place, IKvScope& scope, EKvLang language) {
     const auto begin = placeOf(com::get(scope, &IKvScope::get_Begin)),
                end = placeOf(com::get(scope, &IKvScope::get_End));
-    return begin && end && liesBetween(*place, *begin, *end);
+    if (!begin || !end) return false;
+    // In BASIC a block begins with its statement, as in "While i < 2", whose condition knows no name of the block.
+    const bool isProcedure = com::get(scope, &IKvScope::get_Level) <= 1;
+    if (!isProcedure && codeLanguageOf(language) == EKvLang_Basic && place->line == begin->line) return false;
+    return liesBetween(*place, *begin, *end);
 }
 
 // By another variable of this name, in a block around the mouse that lies inside the variable's own.
@@ -57,7 +61,7 @@ bool isHidden(IKvVariable& variable, Ref<IKvScope> scope, const std::optional<So
         // The compilers let a block end where the text behind it begins.
         const auto next = std::ranges::find_if(blocks, [&](const auto& block) {
             const auto end = placeOf(com::get(*block, &IKvScope::get_End));
-            return lies(hovered, *block) &&
+            return lies(hovered, *block, language) &&
                    std::pair(end->line, end->column) != std::pair(hovered->line, hovered->column);
         });
         if (next == blocks.end()) return false;
@@ -73,7 +77,7 @@ std::string scopeNote(IKvWatchValue& value, const std::optional<SourcePlace>& ho
     const auto variable = com::get(value, &IKvWatchValue::get_SrcItem).as<IKvVariable>();
     const Ref<IKvScope> scope = variable ? com::get(*variable, &IKvVariable::get_Scope) : nullptr;
     if (!scope || !hovered) return {};
-    if (lies(hovered, *scope) && !isHidden(*variable, scope, hovered, language)) return {};
+    if (lies(hovered, *scope, language) && !isHidden(*variable, scope, hovered, language)) return {};
     return com::get(*scope, &IKvScope::get_Level)
                ? "<br><br><i>This value belongs to a variable from a different scope</i>"
                : "<br><br><i>This value belongs to a global variable</i>";
