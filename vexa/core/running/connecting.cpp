@@ -209,7 +209,24 @@ void Session::sendRestart() {
     expect(core_.target.commands->Command(Bstr(u"E"), 0));
 }
 
+// Another program may have put its own application on the device, where the places and variables of ours mean nothing.
+void Session::askForApplication() {
+    if (isDebugging(state_) && !isRestarting_) core_.target.commands->Command(Bstr(u"X"), 0);
+}
+
+// "A<SIMULATOR-3.60.94>/build-1/demo"
+void Session::OnApplicationNamed(std::string_view reply) {
+    const std::string_view name = reply.substr(reply.find('/') + 1), build = name.substr(0, name.find('/'));
+    if (!isDebugging(state_) || !core_.database || build.empty()) return; // none while one is being uploaded
+    if (const std::string ours = core_.database.buildId(); ours.empty() || build == ours) return;
+    core_.output->EnsureTrailingNewline();
+    core_.output->Print(
+        text::format("Another program has put its own application on the target device %s.\n", deviceName()));
+    Stop();
+}
+
 void Session::OnCommandComplete(std::string_view reply) {
+    if (reply.find('/') != reply.npos && !protocol::parseState(reply)) return OnApplicationNamed(reply);
     if (!isRestarting_) return;
     if (reply.starts_with(protocol::denied)) return restartRefused();
     if (reply.starts_with(protocol::accepted) && isDebugging(state_)) {

@@ -82,6 +82,10 @@ LONG ProgramDatabase::flags() const {
     return com::get(*com::get(*file_, &IKvObjFile::get_Header), &IKvObjFileHdr::get_Flags);
 }
 
+std::string ProgramDatabase::buildId() const {
+    return com::get(*com::get(*file_, &IKvObjFile::get_Header), &IKvObjFileHdr::get_BuildId);
+}
+
 unsigned ProgramDatabase::codeAddressSize() const { return flags() & MOFA_FLAG_CODE24 ? 3 : 2; }
 unsigned ProgramDatabase::dataAddressSize() const { return flags() & MOFA_FLAG_DATA32 ? 4 : 2; }
 Ref<IKvBuffer> ProgramDatabase::code() const { return com::get(*file_, &IKvObjFile::get_Section, MOFA_SECTION_CODE); }

@@ -31,6 +31,7 @@ public:
     // These four only while there is a database.
     unsigned codeAddressSize() const;
     unsigned dataAddressSize() const;
+    std::string buildId() const;
     Ref<IKvBuffer> code() const;
     uint32_t exchangeAddress() const; // where properties and debug prints pass through
 

@@ -121,8 +121,9 @@ void Session::endSession() {
     questionTimer_.stop();
     core_.output->EnsureTrailingNewline();
     core_.output->Print("Debug session ended.\n");
-    // An unanswered restart would hit the next upload.
-    if (std::exchange(isRestarting_, false)) core_.target.commands->Cancel();
+    applicationTimer_.stop();
+    isRestarting_ = false;
+    core_.target.commands->Cancel(); // an unanswered restart would hit the next upload
     core_.target.debuggee->EndDebug();
     disconnect();
     core_.executionPoint.ClearExecutionPoint();
@@ -162,6 +163,9 @@ static uint32_t placeOfStop(const ProgramDatabase& database, const KAVOR_PCODE_M
 
 // A command has ended, or the machine has stopped by itself.
 void Session::machineReported(State old) {
+    using namespace std::chrono_literals;
+    if (!applicationTimer_.active())
+        applicationTimer_.startOnce(100ms, [this] { core_.attempt([this] { askForApplication(); }); });
     const State now = state_;
     const bool hasSynchronized = old == State::synchronizing;
     if (hasSynchronized && errand_.goal == Goal::synchronize) errand_ = {};

@@ -125,6 +125,8 @@ private:
     void OnCommandComplete(std::string_view reply);
     void restartRefused();
     void endCommand();
+    void askForApplication();
+    void OnApplicationNamed(std::string_view reply);
     void OnTrace(LONG kind, std::string_view text);
 
     // debugging.cpp
@@ -152,7 +154,7 @@ private:
     BuildRunner build_;
 
     bool isConnected_ = false, isRestarting_ = false, isSelectingTarget_ = false;
-    loop::Timer patience_;
+    loop::Timer patience_, applicationTimer_;
     bool isRefused_ = false; // what the device has last answered to the command that it is asked to carry out
     std::string address_;
     DevicePasswords passwords_;

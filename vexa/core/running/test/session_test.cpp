@@ -316,18 +316,29 @@ TEST_F(Stories, ADeviceThatAnotherProgramHasTakenEndsTheSession) {
     const std::string other = folder / "other/";
     files::makeFolders(other);
     files::replace(other + "main.kbs", "Sub on_sys_init()\nEnd Sub\n");
-    files::replace(other + "other.kpr", "[project]\nplatform=simulator\nname=other\ndebug=off\noutput=other.kpc\n"
-                                        "[file1]\npath=main.kbs\ntype=basic\n");
-    ASSERT_EQ(make(other + "other.kpr").exitCode, 0);
-
+    const auto take = [&](const char* isDebug) {
+        files::replace(other + "other.kpr", text::format("[project]\nplatform=simulator\nname=other\ndebug=%s\n"
+                                                         "output=other.kpc\n[file1]\npath=main.kbs\ntype=basic\n",
+                                                         isDebug));
+        ASSERT_EQ(make(other + "other.kpr").exitCode, 0);
+        simulator.launch({other + "other.kpc"});
+    };
     core.breakpoints.toggle(*main, 5);
     session.Run();
     ASSERT_EQ(lineOfNextStop(), 7);
-    simulator.launch({other + "other.kpc"});
+    idle();
+    take("off");
     session.StepOver();
     waitFor(State::built);
     EXPECT_THAT(output,
                 HasSubstr("The target device UDP://" + simulator.mac() + " takes no debug commands any more.\n"));
+
+    session.Run();
+    ASSERT_EQ(lineOfNextStop(), 7);
+    take("on"); // it takes them, but its places and variables are others
+    waitFor(State::built);
+    EXPECT_THAT(output, HasSubstr("Another program has put its own application on the target device UDP://" +
+                                  simulator.mac() + ".\nDebug session ended.\n"));
 }
 
 TEST_F(Stories, APasswordIsAskedForOnceAndNotStoredUnasked) {
