@@ -58,10 +58,12 @@ TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
             QTest::keyClick(dialog.windowHandle(), character);
         EXPECT_TRUE(dialog.isVisible());
         QTest::qWait(500); // the pause
-        QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
+        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return}) // quickly
+            QTest::keyClick(dialog.windowHandle(), key);
+        EXPECT_FALSE(dialog.isVisible());
     });
     TypeAhead keys;
-    EXPECT_TRUE(userAtTheWindows().ask("Stop?"));
+    EXPECT_FALSE(userAtTheWindows().ask("Stop?"));
     keys.giveBack();
     EXPECT_TRUE(eventually([&] { return text.text() == "color "; }));
 }

@@ -27,7 +27,9 @@ bool TypeAhead::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() != QEvent::KeyPress || !watched->isWindowType() || !QApplication::activeModalWidget())
         return false;
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (!isForTheText(key) || sinceLastKey_.restart() > pause) return false;
+    if (!isTyping_ || !isForTheText(key)) return false;
+    isTyping_ = sinceLastKey_.restart() <= pause;
+    if (!isTyping_) return false;
     keys_.emplace_back(key.clone());
     return true;
 }

@@ -25,6 +25,7 @@ private:
     const QPointer<QWidget> writer_;
     std::vector<std::unique_ptr<QKeyEvent>> keys_;
     QElapsedTimer sinceLastKey_;
+    bool isTyping_ = true; // behind a pause all keys are the question's
 };
 
 }
