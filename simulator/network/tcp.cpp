@@ -175,8 +175,10 @@ bool Tcp::isConnected(Socket& socket, const Source& from, const Segment& segment
     };
     if (socket.state == SocketState::arpPending) return false;
     if (socket.state == SocketState::synSent) {
-        // The peer remembers a connection from before a restart. The reset ends that one, and the next SYN gets in.
+        // The peer remembers a connection from before a restart. The reset ends that one, and the next SYN, which
+        // follows at once, gets in.
         refuse(from, segment);
+        socket.countdown = 1;
         return false;
     }
     if (socket.state != SocketState::synReceived) return true;

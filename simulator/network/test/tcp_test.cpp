@@ -546,7 +546,7 @@ TEST_F(TcpTest, ConnectsToAHostThatRemembersTheLastConnection) {
     TcpHeader refusal = receive().tcp;
     EXPECT_EQ(refusal.flags, rst);
     EXPECT_EQ(refusal.sequence, 77);
-    pass(200);
+    pass(1);
     answer(receive().tcp, syn | ack);
     EXPECT_EQ(codes(), (Codes{0x20, 0x60, 0x81}));
 }
