@@ -113,8 +113,8 @@ struct Socket {
     uint8_t escapeCharacter = 255, endCharacter = 13;
 
     // Events, and whether each may be posted. One that waits may be again after the next tick, or, for room, when the
-    // handler that has asked for it has ended.
-    static constexpr uint8_t armed = 1, waits = 2;
+    // handler that has asked for it has ended; one that was refused, when the handler that stood in a doevents has.
+    static constexpr uint8_t armed = 1, waits = 2, refused = 3;
     uint8_t dataNotices = 1;
     uint8_t dataArmed = 0, commandArmed = 0, overflowArmed = 0, variablesArmed = 0, roomArmed = 0;
     uint32_t roomThreshold = 0; // bytes left to send

@@ -136,10 +136,14 @@ void SocketData::SocketSend(Socket& socket) {
 
 // Events. Each socket has one of a kind at a time: the next may come when the handler has ended. One that has taken
 // nothing from the buffer is called again at the next tick, because it may wait for something else.
+// A handler that waits in a doevents makes the other sockets wait: behind it, each of them has its turn before the same
+// socket comes again.
 
 void SocketData::raiseEvents() {
     std::lock_guard lock(device_.mutex);
-    for (Socket& socket : network_.table.sockets) {
+    auto& sockets = network_.table.sockets;
+    for (size_t turn = 1; turn <= sockets.size(); ++turn) {
+        Socket& socket = sockets[(lastAwaited_ + turn) % sockets.size()];
         for (const Notice& notice : notices) {
             uint8_t& armed = socket.*notice.armed;
             bool isRedirected = notice.buffer == SocketBuffer::receive && buffers_.redirection(socket.number);
@@ -175,12 +179,17 @@ void SocketData::addNotice(const Notice& notice) {
         Socket& socket = network_.table.sockets[event.object()];
         bool isUntouched = held(socket, notice) == heldAtBegin_[socket.number][size_t(notice.buffer)];
         socket.*notice.armed = isUntouched ? Socket::waits : Socket::armed;
+        for (Socket& other : network_.table.sockets) {
+            if (other.*notice.armed != Socket::refused) continue;
+            other.*notice.armed = Socket::armed;
+            lastAwaited_ = socket.number;
+        }
         device_.wakeMainLoop();
         return false;
     };
     rules.refused = [&](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        network_.table.sockets[event.object()].*notice.armed = Socket::waits;
+        network_.table.sockets[event.object()].*notice.armed = Socket::refused;
     };
 }
 
@@ -208,8 +217,9 @@ void SocketData::addDatagramEvent() {
     rules.begin = [&, begin = rules.begin](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Turn turn = begin(event);
-        if (SocketNextDatagram(network_.table.sockets[event.object()])) return turn;
-        rules.refused(event);
+        Socket& socket = network_.table.sockets[event.object()];
+        if (SocketNextDatagram(socket)) return turn;
+        socket.dataArmed = Socket::waits;
         return Turn{.action = Turn::drop};
     };
     rules.end = [this, arm = rules.end](const Event& event) {

@@ -66,4 +66,5 @@ private:
     Network& network_;
     std::array<Datagram, 16> datagrams_;
     std::array<std::array<uint32_t, 6>, 16> heldAtBegin_{}; // in each buffer when the handler for it began
+    size_t lastAwaited_ = 15;                               // the last socket whose handler others have waited for
 };

@@ -133,6 +133,34 @@ TEST_F(NetworkTest, RoomEventThatWasRefusedComesWhenTheOtherHasEnded) {
     EXPECT_EQ(calls, 1);
 }
 
+// The handler for the first socket's data stands in a doevents, and leaves data behind.
+TEST_F(NetworkTest, SocketsTakeTurnsBehindAHandlerThatWaits) {
+    for (uint8_t number : {0, 1, 2}) {
+        listen(number, tcpSocket, "80");
+        buffers.append(buffers.of(number, SocketBuffer::receive), "xx");
+    }
+    auto due = [&] {
+        device.pass();
+        std::vector<Event> events;
+        while (auto event = device.events.take())
+            if (event->code == eventSocketData) events.push_back(*event);
+        return events;
+    };
+    const std::vector<Event> events = due();
+    ASSERT_EQ(events.size(), 3u);
+    const EventRules& rules = device.eventRules[eventSocketData];
+    rules.begin(events[0]);
+    rules.refused(events[1]);
+    rules.refused(events[2]);
+    EXPECT_EQ(due().size(), 0u);
+    EXPECT_EQ(read(0, 1), "x");
+    rules.end(events[0]);
+    std::vector<int> order;
+    for (const Event& event : due())
+        order.push_back(event.object());
+    EXPECT_EQ(order, (std::vector{1, 2, 0}));
+}
+
 // A UDP and a TCP socket that pass on each other's data.
 TEST_F(NetworkTest, RedirectedSocketsMakeABridge) {
     listen(0, udpSocket, "2000", 4);
