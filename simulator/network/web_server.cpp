@@ -316,6 +316,10 @@ void WebServer::addEvents() {
         receive(socket);
         return Turn{.action = Turn::drop};
     };
+    data.busy = [=, this](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        return isServed(socketOf(event)) ? &requestWaits_ : nullptr;
+    };
 
     // The rest of a long request may have waited for the application to read the variables.
     EventRules& variables = device_.eventRules[eventSocketVariables];

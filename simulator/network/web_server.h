@@ -59,5 +59,6 @@ private:
     Device& device_;
     BufferMemory& buffers_;
     Network& network_;
-    std::string pageNames_; // "data.json,feed.xml": made by data.html and feed.html
+    std::string pageNames_;     // "data.json,feed.xml": made by data.html and feed.html
+    bool requestWaits_ = false; // never: the application has no handler for requests that could stand in a doevents
 };

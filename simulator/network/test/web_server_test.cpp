@@ -308,6 +308,27 @@ TEST_F(WebServerTest, PageWaitsForTheCodeOfABrowserThatHasGone) {
     EXPECT_EQ(runs, 2);
 }
 
+// It stands in a doevents for a plain socket.
+TEST_F(WebServerTest, AnswersWhileTheHandlerForDataWaits) {
+    std::vector<uint8_t> procedure;
+    for (int waits = 0; waits < 100; ++waits)
+        procedure.insert(procedure.end(), {pcode::SYSCALL, 135});
+    procedure.push_back(pcode::RET);
+    image.handlers[eventSocketData] = image.add(procedure);
+    image.files = {{"page.html", "text"}};
+    start();
+    connect(0);
+    sockets[0].httpMode = 0;
+    buffers.append(buffers.of(0, SocketBuffer::receive), "x");
+    while (!device.machine.doEventsCount())
+        device.pass() || device.machine.cycle();
+    connect(1);
+    buffers.append(buffers.of(1, SocketBuffer::receive), "GET /page.html\r\n\r\n");
+    while (!buffers.BufferLength(buffers.of(1, SocketBuffer::transmit)))
+        device.pass() || device.machine.cycle();
+    EXPECT_LT(device.machine.doEventsCount(), 100u);
+}
+
 TEST_F(WebServerTest, CodeOfAnEndedConnectionWritesNowhere) {
     image.files = {{"slow.html", marker(3)}, {"fast.html", "fast"}};
     start();
