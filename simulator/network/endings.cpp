@@ -17,6 +17,11 @@ bool Endings::mayEnd(const Socket& socket) const {
            (!connection.isNews && isDone(socket, data) && isDone(socket, command) && isDone(socket, room));
 }
 
+bool Endings::isStillHandled(const Socket& socket) const {
+    const auto& handlings = connections_[socket.number].handlings;
+    return handlings[data].hasBegun || handlings[command].hasBegun;
+}
+
 bool Endings::isDone(const Socket& socket, Kind kind) const {
     const Connection& connection = connections_[socket.number];
     const Handling& handling = connection.handlings[kind];
@@ -107,7 +112,8 @@ void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& socket
         std::lock_guard lock(device_.mutex);
         Turn turn = begin(event);
         bool hadRoom = hasRoom(sockets[event.object()]);
-        handlingOf(event) = {.isAtWork = turn.action == Turn::runHandler, .isIdle = hadRoom, .isAloof = hadRoom};
+        bool runs = turn.action == Turn::runHandler;
+        handlingOf(event) = {.hasBegun = runs, .isAtWork = runs, .isIdle = hadRoom, .isAloof = hadRoom};
         return turn;
     };
     rules.refused = [=, this, refused = rules.refused](const Event& event) {
@@ -132,6 +138,7 @@ void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& socket
         std::lock_guard lock(device_.mutex);
         Handling& handling = handlingOf(event);
         forgetQuestions(event.object());
+        handling.hasBegun = false;
         handling.leavesRest = handling.isAloof;
         handling.isAtWork = kind == room && sockets[event.object()].roomArmed && !handling.isAloof;
         return end(event);

@@ -22,6 +22,8 @@ public:
     explicit Endings(Device& device);
 
     bool mayEnd(const Socket& socket) const;
+    // A handler for the last connection's data stands in a doevents. Its answer would go to whoever comes next.
+    bool isStillHandled(const Socket& socket) const;
 
     void begin(const Socket& socket);      // a new connection
     void peerClosed(const Socket& socket); // and the application is told so
@@ -35,6 +37,7 @@ public:
 private:
     enum Kind : uint8_t { data, command, room, kinds };
     struct Handling {
+        bool hasBegun = false;   // and not ended
         bool isAtWork = false;   // running, or in a doevents, where it may wait for room to answer
         bool isHeldUp = false;   // it stands in a doevents, or can't come because the one for another socket does
         bool isIdle = false;     // it had room to answer when it began or went on, and has not used the socket since

@@ -112,9 +112,10 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
         if (socket.protocol != protocol || !(socket.interfaces & interfaceBit(from.interface))) continue;
         bool isWeb = protocol == tcpSocket && hasPort(socket.httpPorts, port);
         if ((!isWeb && !hasPort(socket.listeningPorts, port)) || !acceptsFrom(socket, from)) continue;
-        if (socket.state != SocketState::idle) {
+        bool isStillHandled = protocol == tcpSocket && endings.isStillHandled(socket);
+        if (socket.state != SocketState::idle || isStillHandled) {
             (isWeb ? busyWeb : busyOther) = true;
-            freeSoon |= socket.state == SocketState::closed;
+            freeSoon |= socket.state == SocketState::closed || (socket.state == SocketState::idle && isStillHandled);
             continue;
         }
         socket.interface = from.interface;

@@ -506,6 +506,18 @@ TEST_F(TcpTest, WhoCallsRightBehindTheLastOneGetsItsSocket) {
     EXPECT_EQ(receive().tcp.flags, syn | ack);
 }
 
+// The handler for the last one's data stands in a doevents.
+TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
+    listen(0, tcpSocket, "80");
+    const Event event{.code = eventSocketData, .count = 1, .parameters = {0}};
+    device.eventRules[eventSocketData].begin(event);
+    send(syn, "", mss500);
+    expectNothing();
+    device.eventRules[eventSocketData].end(event);
+    device.settle();
+    EXPECT_EQ(receive().tcp.flags, syn | ack);
+}
+
 TEST_F(TcpTest, ConnectsToAHost) {
     struct {
         uint16_t localPort;
