@@ -34,8 +34,11 @@ struct WebServer {
         requests.push_back(text::split(request, ' ')[1]);
         const auto page = pages.find(text::split(requests.back(), '?')[0]);
         if (page == pages.end()) return;
-        client.write(("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n" + page->second).c_str());
-        client.disconnectFromHost();
+        // Without its length, the answer's end may overtake it in a busy client, which then asks again.
+        const std::string& answer = page->second;
+        client.write(text::format("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nContent-Length: %d\r\n\r\n%s",
+                                  answer.size(), answer)
+                         .c_str());
     }
 
     std::map<std::string, std::string> pages;
@@ -168,12 +171,6 @@ TEST_F(Chat, OpensOnlyWebPagesForLinksFromOutside) {
     ask("x");
     followLink();
 
-    web.pages["/norik/forged.htm"] = R"(<a href="action:0" action_type="query" action_value="1+1">x</a>)";
-    ask("debug:forged.htm");
-    dialogs.expect("", [](QWidget& dialog) { dialog.close(); });
-    followLink();
-    EXPECT_EQ(lastWord(), "VEXA: x");
-
     web.pages["/norik/sock.htm"] = R"(<a href="sock_ex.htm">Example</a>)";
     web.pages["/norik/sock_ex.htm"] = "<pre>sock.send</pre>";
     ask("debug:sock.htm");
@@ -184,6 +181,13 @@ TEST_F(Chat, OpensOnlyWebPagesForLinksFromOutside) {
     });
     followLink();
     EXPECT_EQ(QApplication::clipboard()->text().trimmed(), "sock.send");
+
+    web.pages["/norik/forged.htm"] = R"(<a href="action:0" action_type="query" action_value="1+1">x</a>)";
+    ask("debug:forged.htm");
+    // Last, for now and then the engine fails to show a page behind one whose loading was broken off.
+    dialogs.expect("", [](QWidget& dialog) { dialog.close(); });
+    followLink();
+    EXPECT_EQ(lastWord(), "VEXA: x");
 }
 
 TEST_F(Chat, CountsWhatAHiddenPaneIsTold) {
