@@ -68,7 +68,7 @@ void Session::workFound(int status) {
     isFindingWork_ = false;
     SetState(stateAtRest_);
     if (status == errors::cancelled) return;
-    if (status) return StartBuild(false);
+    if (status || !core_.database.isOfLastBuild()) return StartBuild(false);
     errand_.isBuilt = true;
     PostPendingAction();
 }

@@ -2,6 +2,7 @@
 
 #include "common/model/lists.h"
 #include "interfaces/mofa.h"
+#include "system/files.h"
 #include "system/properties.h"
 #include "system/text.h"
 #include "vexa/core/core.h"
@@ -29,8 +30,15 @@ std::optional<CodeLine> codeLineOf(const Ref<IKvLineInfo>& info) {
 
 }
 
+static std::optional<int64_t> fileTimeOf(IPlixFile& project) {
+    return files::lastWriteTime(com::get(project, &IPlixFile::get_PdbFullPath));
+}
+
+bool ProgramDatabase::isOfLastBuild() const { return fileTime_ == fileTimeOf(core_.project->file()); }
+
 bool ProgramDatabase::LoadProgramDatabase() {
     clear();
+    fileTime_ = fileTimeOf(core_.project->file());
     std::string failure;
     try {
         load();

@@ -21,6 +21,7 @@ public:
     explicit ProgramDatabase(Core& core) : core_(core) {}
 
     bool LoadProgramDatabase(); // of the open project; tells of a failure, after which there is none
+    bool isOfLastBuild() const; // which may have been somebody else's, in a terminal
     void clear();
     Notification<> replaced; // by another one, or by none
 
@@ -46,6 +47,7 @@ private:
     LONG flags() const;
 
     Core& core_;
+    std::optional<int64_t> fileTime_;
     Ref<IKvObjFile> file_;
     Ref<IKvModule> module_;
     Ref<IKvLineInfoMgr> lines_;

@@ -468,3 +468,23 @@ TEST_F(Stories, WhatRunsIsWhatTheFilesSay) {
             waitFor(State::built);
         }
 }
+
+TEST_F(Stories, AProgramThatWasBuiltInATerminalIsDebuggedWithItsOwnDatabase) {
+    const std::string programs = files::programFolder();
+    core.breakpoints.toggle(*main, 8);
+    for (const State rest : {State::built, State::uploaded}) {
+        rest == State::built ? session.Build() : session.BuildAndUpload();
+        waitFor(rest);
+        files::replace(folder / "main.kbs", (rest == State::built ? "\n\n" : "\n'\n") + std::string(program));
+        const std::vector<std::string> command{
+            programs + "forj", folder / "demo.kpr", "-b" + std::string(path::withoutEndSeparators(programs)),
+            "-p" + std::string(path::withoutEndSeparators(core.preferences.platforms.GetCurrent()))};
+        ASSERT_THAT(process::run(command).output, HasSubstr("Linking..."));
+        session.Run();
+        EXPECT_EQ(lineOfNextStop(), 9) << output;
+        idle(); // the device is asked for its application
+        idle();
+        EXPECT_EQ(session.state(), State::stopped) << output;
+        session.Stop();
+    }
+}
