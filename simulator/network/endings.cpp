@@ -22,6 +22,12 @@ bool Endings::isStillHandled(const Socket& socket) const {
     return handlings[data].hasBegun || handlings[command].hasBegun;
 }
 
+bool Endings::isFreeSoon(const Socket& socket) const {
+    if (socket.state == SocketState::peerClosed) return connections_[socket.number].isNews || mayEnd(socket);
+    return socket.state == SocketState::lastAck || socket.state == SocketState::closed ||
+           socket.state == SocketState::idle;
+}
+
 bool Endings::isDone(const Socket& socket, Kind kind) const {
     const Connection& connection = connections_[socket.number];
     const Handling& handling = connection.handlings[kind];

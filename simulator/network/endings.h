@@ -24,6 +24,8 @@ public:
     bool mayEnd(const Socket& socket) const;
     // A handler for the last connection's data stands in a doevents. Its answer would go to whoever comes next.
     bool isStillHandled(const Socket& socket) const;
+    // It is busy, but whoever calls now need not be refused.
+    bool isFreeSoon(const Socket& socket) const;
 
     void begin(const Socket& socket);      // a new connection
     void peerClosed(const Socket& socket); // and the application is told so

@@ -112,10 +112,9 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
         if (socket.protocol != protocol || !(socket.interfaces & interfaceBit(from.interface))) continue;
         bool isWeb = protocol == tcpSocket && hasPort(socket.httpPorts, port);
         if ((!isWeb && !hasPort(socket.listeningPorts, port)) || !acceptsFrom(socket, from)) continue;
-        bool isStillHandled = protocol == tcpSocket && endings.isStillHandled(socket);
-        if (socket.state != SocketState::idle || isStillHandled) {
+        if (socket.state != SocketState::idle || (protocol == tcpSocket && endings.isStillHandled(socket))) {
             (isWeb ? busyWeb : busyOther) = true;
-            freeSoon |= socket.state == SocketState::closed || (socket.state == SocketState::idle && isStillHandled);
+            freeSoon |= endings.isFreeSoon(socket);
             continue;
         }
         socket.interface = from.interface;

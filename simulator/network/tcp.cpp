@@ -107,18 +107,27 @@ void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
     if (listener) {
         accept(*listener, from, segment);
     } else if (freeSoon) {
-        waiting_ = {from, segment};
-        waiting_->second.data = {}; // its frame goes
+        waitForSocket(from, segment);
     } else if (!busy) {
         refuse(from, segment);
     }
 }
 
+// Who finds no place here will call again.
+void Tcp::waitForSocket(const Source& from, Segment segment) {
+    segment.data = {}; // its frame goes
+    auto known = std::ranges::find_if(waiting_, [&](const auto& call) {
+        return call.first.ip == from.ip && call.first.port == from.port && call.second.to == segment.to;
+    });
+    if (known != waiting_.end())
+        known->second = segment;
+    else if (waiting_.size() < SocketTable::count)
+        waiting_.emplace_back(from, segment);
+}
+
 void Tcp::receiveWaiting() {
-    auto call = std::exchange(waiting_, std::nullopt);
-    if (!call) return;
-    auto& [from, segment] = *call;
-    receiveSyn(table_.findConnection(tcpSocket, from, segment.to), from, segment);
+    for (const auto& [from, segment] : std::exchange(waiting_, {}))
+        receiveSyn(table_.findConnection(tcpSocket, from, segment.to), from, segment);
 }
 
 void Tcp::accept(Socket& socket, const Source& from, const Segment& segment) {

@@ -10,9 +10,9 @@
 #include "simulator/ports/buffers.h"
 
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <utility>
+#include <vector>
 
 class Device;
 
@@ -32,7 +32,7 @@ public:
     void reset(Socket& socket, uint8_t code);
     void giveUp(Socket& socket);
     void halfSecond() { initialSequence_ += 64000; }
-    void receiveWaiting(); // who has called when the last connection had only just ended
+    void receiveWaiting(); // who has called while a connection was ending
 
     // False after a change of buffers that has lost bytes in flight.
     bool isWhole(const Socket& socket) const;
@@ -50,6 +50,7 @@ private:
     };
 
     void receiveSyn(Socket* peer, const Source& from, const Segment& segment);
+    void waitForSocket(const Source& from, Segment segment);
     void accept(Socket& socket, const Source& from, const Segment& segment);
     void completeConnection(Socket& socket, const Segment& segment);
     void begin(Socket& socket, const Segment& segment);
@@ -79,5 +80,5 @@ private:
     Links& links_;
     SocketTable& table_;
     uint32_t initialSequence_ = 0;
-    std::optional<std::pair<Source, Segment>> waiting_;
+    std::vector<std::pair<Source, Segment>> waiting_; // the first to call first
 };

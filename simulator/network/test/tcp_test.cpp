@@ -506,6 +506,34 @@ TEST_F(TcpTest, WhoCallsRightBehindTheLastOneGetsItsSocket) {
     EXPECT_EQ(receive().tcp.flags, syn | ack);
 }
 
+TEST_F(TcpTest, WhoCallsWhileAConnectionEndsIsNotRefused) {
+    auto callFrom = [&](uint16_t from) { sendTcp({.from = from, .to = devicePort, .flags = syn}); };
+    callFrom(1);
+    const std::vector<uint8_t> call = lastFrame;
+    EXPECT_EQ(receive().tcp.flags, rst | ack);
+    device.image.handlers[eventSocketState] = {.present = true};
+    connect();
+    handlers[eventSocketState] = [&](const Event& event) {
+        if (event.parameters[1] != 0xA0) return;
+        EXPECT_EQ(receive().tcp.flags, ack);
+        device.testHost().network.arriving.push_back({call, {}});
+        device.pass();
+        expectNothing();
+    };
+    send(ack | fin);
+    own += 1;
+    expectSegment(ack | fin, known);
+    callFrom(2);
+    expectNothing();
+    known += 1;
+    send(ack);
+    Frame second = receive(), first = receive();
+    EXPECT_EQ(first.tcp.to, 1);
+    EXPECT_EQ(first.tcp.flags, syn | ack);
+    EXPECT_EQ(second.tcp.to, 2);
+    EXPECT_EQ(second.tcp.flags, rst | ack);
+}
+
 // The handler for the last one's data stands in a doevents.
 TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
     listen(0, tcpSocket, "80");
