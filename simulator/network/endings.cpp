@@ -17,6 +17,10 @@ bool Endings::mayEnd(const Socket& socket) const {
            (!connection.isNews && isDone(socket, data) && isDone(socket, command) && isDone(socket, room));
 }
 
+bool Endings::holdsAnswer(const Socket& socket) const {
+    return socket.state == SocketState::peerClosed && connections_[socket.number].isFresh && !mayEnd(socket);
+}
+
 bool Endings::isStillHandled(const Socket& socket) const {
     const auto& handlings = connections_[socket.number].handlings;
     return handlings[data].hasBegun || handlings[command].hasBegun;
@@ -52,6 +56,7 @@ void Endings::begin(const Socket& socket) {
 
 void Endings::peerClosed(const Socket& socket) {
     connections_[socket.number].isNews = device_.image.handlers[eventSocketState].present;
+    connections_[socket.number].isFresh = true;
 }
 
 void Endings::forgetQuestions(uint8_t socket) {
@@ -89,6 +94,11 @@ void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
     device_.hooks.application.push_back([this] {
         std::lock_guard lock(device_.mutex);
         connections_ = {};
+    });
+    device_.hooks.tick.push_back([this] {
+        std::lock_guard lock(device_.mutex);
+        for (Connection& connection : connections_)
+            connection.isFresh = false;
     });
 }
 

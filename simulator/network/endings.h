@@ -22,6 +22,9 @@ public:
     explicit Endings(Device& device);
 
     bool mayEnd(const Socket& socket) const;
+    // For a moment the answer waits for the end, to go in one segment with it. A peer that closes its socket between
+    // the two may miss the end, and the socket stays busy until it comes again.
+    bool holdsAnswer(const Socket& socket) const;
     // A handler for the last connection's data stands in a doevents. Its answer would go to whoever comes next.
     bool isStillHandled(const Socket& socket) const;
     // It is busy, but whoever calls now need not be refused.
@@ -52,6 +55,7 @@ private:
         std::optional<uint32_t> askedIn = {}; // the number of the last one
         bool isLetEnd = false;
         bool isNews = false;    // for the handler for states, which may answer
+        bool isFresh = false;   // the peer has closed it since the last tick
         uint16_t questions = 0; // for the state, since the socket was used and without a doevents in between
     };
 

@@ -380,7 +380,7 @@ bool Tcp::sendNextData(Socket& socket, bool acknowledge) {
         std::min({waiting, socket.peerWindow, uint32_t(socket.peerMss), uint32_t(links_.mostToSend(socket.interface))});
     bool isOpen = socket.isEstablished() || (socket.state == SocketState::peerClosed && !table_.endings.mayEnd(socket));
     bool allOrNothing = socket.messageMode && !socket.inbandCommands && isOpen;
-    if (allOrNothing && size < waiting) size = 0;
+    if ((allOrNothing && size < waiting) || table_.endings.holdsAnswer(socket)) size = 0;
     bool ends = !isOpen && isClosing(socket) && size == waiting && !isFinInFlight(socket) && !hasMoreToCombine(socket);
     if (!size && !ends && !acknowledge) return false;
 

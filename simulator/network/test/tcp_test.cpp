@@ -323,6 +323,34 @@ TEST_F(TcpTest, EndWaitsForTheHandlerThatIsToldOfIt) {
     EXPECT_TRUE(hasEnded);
 }
 
+TEST_F(TcpTest, LastAnswerGoesTogetherWithTheEnd) {
+    device.image.handlers[eventSocketState] = device.image.handlers[eventSocketData] = {.present = true};
+    connect();
+    bool isSlow = false;
+    handlers[eventSocketData] = [&](const Event&) {
+        write(0, read(0));
+        while (device.pass()) {
+        }
+        EXPECT_EQ(receive().tcp.flags, ack);
+        expectNothing();
+        if (!isSlow) return;
+        device.tick();
+        device.pass();
+        EXPECT_EQ(receive().data, "x");
+    };
+    send(ack | psh | fin, "x");
+    own += 2;
+    expectSegment(ack | psh | fin, known, "x");
+    known += 2;
+    send(ack);
+
+    isSlow = true;
+    handshake();
+    send(ack | psh | fin, "x");
+    own += 2;
+    expectSegment(ack | fin, known + 1);
+}
+
 // "While sock.state <> SOCK_CLOSED" without a doevents would wait for ever.
 TEST_F(TcpTest, EndComesForAHandlerThatOnlyWaitsForIt) {
     device.image.handlers[eventSocketData] = {.present = true};
