@@ -70,6 +70,11 @@ void Endings::wasUsed(const Socket& socket) {
         handling.isIdle = handling.isAloof = handling.leavesRest = false;
 }
 
+void Endings::nextWanted(const Socket& socket) {
+    for (Handling& handling : connections_[socket.number].handlings)
+        handling.hasBegun = false;
+}
+
 void Endings::roomWanted(const Socket& socket) { connections_[socket.number].handlings[room].isAtWork = true; }
 
 void Endings::stateAsked(const Socket& socket) {

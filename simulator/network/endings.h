@@ -33,6 +33,7 @@ public:
     void begin(const Socket& socket);      // a new connection
     void peerClosed(const Socket& socket); // and the application is told so
     void wasUsed(const Socket& socket);    // its data has come, was read or written
+    void nextWanted(const Socket& socket); // a handler has gone on reading behind the end, and serves who comes next
     void roomWanted(const Socket& socket); // the application has asked for its event
     void stateAsked(const Socket& socket); // by the application
     void letEnd(const Socket& socket);     // whatever the handlers do

@@ -60,7 +60,10 @@ std::string SocketData::SocketPeek(Socket& socket, size_t most) {
 std::string SocketData::SocketRead(Socket& socket, size_t most) {
     std::string data = buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
     if (socket.protocol != tcpSocket) inHand(socket).left -= uint16_t(data.size());
-    if (!data.empty()) network_.table.endings.wasUsed(socket);
+    if (!data.empty())
+        network_.table.endings.wasUsed(socket);
+    else if (socket.state == SocketState::idle)
+        network_.table.endings.nextWanted(socket);
     if (socket.windowUpdatePending) device_.wakeMainLoop(); // the peer may wait for room
     return data;
 }

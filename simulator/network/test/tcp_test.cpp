@@ -574,6 +574,17 @@ TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
     EXPECT_EQ(receive().tcp.flags, syn | ack);
 }
 
+// It reads and answers in a loop that never ends.
+TEST_F(TcpTest, HandlerThatReadsOnServesTheNextOne) {
+    listen(0, tcpSocket, "80");
+    device.eventRules[eventSocketData].begin({.code = eventSocketData, .count = 1, .parameters = {0}});
+    send(syn, "", mss500);
+    expectNothing();
+    EXPECT_EQ(read(0), "");
+    device.settle();
+    EXPECT_EQ(receive().tcp.flags, syn | ack);
+}
+
 TEST_F(TcpTest, ConnectsToAHost) {
     struct {
         uint16_t localPort;
