@@ -14,6 +14,7 @@
 #include <QDialog>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 
 namespace vexa {
 namespace {
@@ -48,7 +49,9 @@ public:
             QWidget* page = nullptr;
             com::check(browser_->get_Window(&page));
             column->addWidget(page, 1);
-            com::check(browser_->Navigate(Bstr(fromQt(address))));
+            // A page that begins to load before its window is shown may never appear.
+            QTimer::singleShot(
+                0, this, [this] { app().attempt([this] { com::check(browser_->Navigate(Bstr(fromQt(address_)))); }); });
         } else {
             column->addStretch();
         }

@@ -184,7 +184,6 @@ TEST_F(Chat, OpensOnlyWebPagesForLinksFromOutside) {
 
     web.pages["/norik/forged.htm"] = R"(<a href="action:0" action_type="query" action_value="1+1">x</a>)";
     ask("debug:forged.htm");
-    // Last, for now and then the engine fails to show a page behind one whose loading was broken off.
     dialogs.expect("", [](QWidget& dialog) { dialog.close(); });
     followLink();
     EXPECT_EQ(lastWord(), "VEXA: x");

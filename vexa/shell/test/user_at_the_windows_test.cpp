@@ -57,7 +57,7 @@ TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
         for (const char character : std::string_view("color "))
             QTest::keyClick(dialog.windowHandle(), character);
         EXPECT_TRUE(dialog.isVisible());
-        QTest::qWait(500); // the pause
+        QTest::qWait(500);                                      // the pause
         for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return}) // quickly
             QTest::keyClick(dialog.windowHandle(), key);
         EXPECT_FALSE(dialog.isVisible());
