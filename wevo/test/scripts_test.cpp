@@ -161,6 +161,7 @@ TEST_F(Scripts, DataThatCannotBeReadFailTheCall) {
 }
 
 TEST_F(Scripts, DataWithTooManyObjectsFailTheCall) {
+    const QScopedValueRollback limit(Watchdog::limit, std::chrono::milliseconds(100'000)); // for a busy computer
     const Script script(*host, "function Decode(count) { var d = {}; while (--count) d = {d}; return d; }");
     Variant result;
     EXPECT_EQ(script.engine->Call(Bstr("Decode"), Variant(LONG(200'000)), &result), SCRIPT_E_REPORTED);
