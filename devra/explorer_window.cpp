@@ -208,7 +208,8 @@ void ExplorerWindow::relabelProgress(std::string_view fileLabel) {
 }
 
 void ExplorerWindow::closeProgress() {
-    if (!progress_) return;
-    progress_->hide();
-    std::exchange(progress_, nullptr)->deleteLater();
+    CProgressDlg* dialog = std::exchange(progress_, nullptr);
+    if (!dialog) return;
+    dialog->hide();
+    dialog->deleteLater();
 }

@@ -164,8 +164,11 @@ void CUstHtmlWnd::pointAt(QPoint position) {
 void CUstHtmlWnd::openMenu(const SearchHit& hit, std::optional<QPoint> click) {
     GetMainHoverTip().Hide();
     const QRect row = currentRowOnScreen();
+    if (menu_) menu_->close();
     menu_ = new ActionMenu(this, box_, row);
-    connect(menu_, &QMenu::aboutToHide, this, [this] { std::exchange(menu_, nullptr)->deleteLater(); });
+    connect(menu_, &QMenu::aboutToHide, this, [this] {
+        if (QMenu* menu = std::exchange(menu_, nullptr)) menu->deleteLater();
+    });
     for (const SearchAction& action : actionsOf(hit))
         menu_->addAction(toQt(labelOf(action)).replace("&", "&&"), this, [this, action] { run(action); });
     menu_->setDefaultAction(menu_->actions().front());

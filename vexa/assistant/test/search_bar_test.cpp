@@ -80,6 +80,16 @@ TEST_F(SearchBarTest, LeadsToADefinition) {
     EXPECT_FALSE(results().isVisible());
 }
 
+TEST_F(SearchBarTest, OpensOneMenuAtATime) {
+    search("show_");
+    goDownTo("show_number");
+    const QPointer<QMenu> first = &openMenu();
+    QMenu& second = openMenu();
+    EXPECT_FALSE(first && first->isVisible());
+    second.close();
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+}
+
 TEST_F(SearchBarTest, AClickDoesWhatItsRowSays) {
     const auto click = [](const char* part) {
         goDownTo(part);
