@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <optional>
 #include <string>
 #include <thread>
@@ -67,7 +68,7 @@ TEST(MessageLoop, ANestedWaitLetsOthersComeLater) {
 
 TEST(MessageLoop, RunsWhatOtherThreadsPostUntilQuit) {
     MessageLoop& loop = MessageLoop::current();
-    int calls = 0;
+    std::atomic<int> calls = 0;
     loop::Timer repeating;
     repeating.startRepeating(milliseconds(1), [&] {
         if (++calls == 3) repeating.stop();
@@ -75,7 +76,8 @@ TEST(MessageLoop, RunsWhatOtherThreadsPostUntilQuit) {
     std::thread other([&] {
         for (int count = 0; count < 1000; ++count)
             loop.post(nullptr, [&] { ++calls; });
-        std::this_thread::sleep_for(milliseconds(20));
+        while (calls < 1001)
+            std::this_thread::sleep_for(milliseconds(1));
         loop.quit();
     });
     loop.run();
