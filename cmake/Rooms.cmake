@@ -165,9 +165,10 @@ function(room_test)
   ready_with(${name} ${_NEEDS})
   add_dependencies(all_tests ${name}_ready)
   add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
-  # Whoever has a display runs the same tests as whoever has none.
-  set_tests_properties(${name} PROPERTIES TIMEOUT 1200
-    ENVIRONMENT "QT_QPA_PLATFORM=offscreen;DISPLAY=;WAYLAND_DISPLAY=;TSAN_OPTIONS=atexit_sleep_ms=0")
+  # Whoever has a display runs the same tests as whoever has none. Libraries that no sanitizer watches stumble over what
+  # they have freed when it is overwritten.
+  set_tests_properties(${name} PROPERTIES TIMEOUT 1200 ENVIRONMENT
+    "QT_QPA_PLATFORM=offscreen;DISPLAY=;WAYLAND_DISPLAY=;ASAN_OPTIONS=max_free_fill_size=4096;TSAN_OPTIONS=atexit_sleep_ms=0")
   if(_WIDGETS) # the longest, which should start first
     set_tests_properties(${name} PROPERTIES COST 1000)
   endif()

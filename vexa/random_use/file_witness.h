@@ -31,7 +31,8 @@ public:
                 ++saves;
                 EXPECT_THAT(stored, testing::AnyOf(shown, file.shown)) << path; // it may have been closed since
             }
-            if (!shown || shown == stored) file.isDocumentBehind = false;
+            // Undo may lead to the same text, and Redo back to what the document takes for saved.
+            if (!shown || (shown == stored && !document->IsModified())) file.isDocumentBehind = false;
             if (shown && stored && !document->IsModified() && !file.isDocumentBehind) {
                 EXPECT_EQ(*stored, *shown) << path;
             }

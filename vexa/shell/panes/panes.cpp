@@ -128,7 +128,10 @@ void Panes::reset(const std::function<void()>& arrange) {
     storeSettings([] { settingsKey(layoutSection("IDE State")).remove(); });
     for (CVexaDockablePane* pane : panes_)
         pane->setAtEdge(false);
+    QLayout& layout = *strips_.frame().layout();
+    layout.setEnabled(false); // or Qt arranges all anew meanwhile, and goes on with a list of tab bars that has gone
     arrange();
+    layout.setEnabled(true);
     (*this)[Command::chatPane].ShowPane(app().preferences.isAdvanced);
 }
 

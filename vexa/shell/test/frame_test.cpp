@@ -395,6 +395,20 @@ TEST_F(Frame, TheLayoutComesBackUntilItIsReset) {
     EXPECT_FALSE(shows(Command::bookmarksPane) || frame.pane(Command::bookmarksPane).isFloating());
 }
 
+TEST_F(Frame, TheLayoutIsResetWhileABarIsUnfolded) {
+    CMainFrame& frame = app().frame();
+    frame.setMinimumWidth(100);
+    frame.resize(300, 600);
+    const auto unfolds = [&] {
+        for (auto* more : frame.findChildren<QToolButton*>("qt_toolbar_ext_button"))
+            if (more->isVisible()) return more->click(), true;
+        return false;
+    };
+    ASSERT_TRUE(eventually(unfolds));
+    ide.run(Command::resetLayout);
+    EXPECT_TRUE(shows(Command::filesPane));
+}
+
 TEST_F(Frame, ALayoutThatWasSpoiltByHandIsNotTaken) {
     ide.quit();
     settings::Key workspace = settingsKey("Workspace");
