@@ -97,6 +97,7 @@ void Datagrams::serve(Socket& socket) {
     BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
     while (uint32_t waiting = buffers_.unread(buffer)) {
         uint16_t most = links_.mostToSend(socket.interface);
+        if (!most) return buffers_.BufferClear(buffer); // a serial port without buffers
         DatagramHeader header{.length = uint16_t(std::min<uint32_t>(waiting, most))};
         if (table_.hasDatagramHeaders(socket)) {
             std::array<uint8_t, sizeof header> bytes{};

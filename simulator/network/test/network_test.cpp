@@ -369,6 +369,19 @@ TEST_F(NetworkTest, PppCarriesIpOverASerialPort) {
     expectNothing();
 }
 
+// A port without buffers carries nothing, which is no reason for the device to stand still.
+TEST_F(NetworkTest, PppWithoutBuffersLosesDatagrams) {
+    set(460, uint8_t(1));
+    Socket& socket = listen(0, udpSocket, "2000");
+    EXPECT_EQ(device.result<uint8_t>(81, uint8_t(1)), 1); // what arrives is for a serial port
+    set(531, uint8_t(interfacePpp));
+    command(0, 226);
+    EXPECT_TRUE(socket.isEstablished());
+    write(0, "lost");
+    device.settle();
+    EXPECT_EQ(buffers.unread(buffers.of(0, SocketBuffer::transmit)), 0);
+}
+
 TEST_F(NetworkTest, PppoeCarriesIpInItsSession) {
     setText(487, "2.0.0.0.0.9");
     setText(478, "10.0.0.1");
