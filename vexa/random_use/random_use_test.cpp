@@ -11,6 +11,8 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QScopedValueRollback>
+#include <QWindow>
 #include <random>
 #include <sys/mount.h>
 
@@ -87,6 +89,7 @@ private:
 
     void step() {
         QWidget* const top = QApplication::activePopupWidget() ?: QApplication::activeModalWidget();
+        if (!top && isDragging_) return drop();
         if (!top && (depth_ > 0 || end_.hasExpired())) return; // the IDE is waiting for something
         witness.look();
         if (testing::Test::HasFailure()) end_.setRemainingTime(0);
@@ -115,6 +118,8 @@ private:
             changeFileOutside();
         else if (dice < 8)
             restartDevice();
+        else if (dice < 14)
+            resizeFrame();
         else if (dice < 100)
             run(oneOf(allCommands()).command);
         else if (dice < 300)
@@ -182,6 +187,13 @@ private:
         simulator_.start();
     }
 
+    void resizeFrame() {
+        QWidget& frame = app().frame();
+        note("resize");
+        frame.showNormal();
+        frame.resize(200 + int(random_() % 1500), 150 + int(random_() % 900));
+    }
+
     void useWidgetIn(QWidget& window) {
         QList<QWidget*> widgets = window.findChildren<QWidget*>() << &window;
         widgets.removeIf([&](QWidget* widget) {
@@ -225,20 +237,46 @@ private:
         const QPoint at(int(random_() % unsigned(std::min(widget->width(), 300))),
                         int(random_() % unsigned(widget->height())));
         const auto send = [&](QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held) {
-            if (!widget) return;
-            QMouseEvent event(type, at, widget->mapToGlobal(at), button, held, Qt::NoModifier);
-            QApplication::sendEvent(widget, &event);
+            if (widget) sendMouse(*widget, at, type, button, held);
         };
         send(QEvent::MouseMove, Qt::NoButton, Qt::NoButton);
         if (widget && chance(10)) {
             QContextMenuEvent event(QContextMenuEvent::Mouse, at, widget->mapToGlobal(at));
             return void(QApplication::sendEvent(widget, &event));
         }
+        if (chance(10)) return drag(widget, at);
         for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
             send(type, Qt::LeftButton, Qt::LeftButton);
             send(QEvent::MouseButtonRelease, Qt::LeftButton, Qt::NoButton);
             if (chance(65)) break;
         }
+    }
+
+    // Also out of the widget, and of the window.
+    void drag(const QPointer<QWidget>& widget, QPoint at) {
+        const QScopedValueRollback dragging(isDragging_, true);
+        const auto send = [&](QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held) {
+            if (widget) sendMouse(*widget, at, type, button, held);
+        };
+        send(QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton);
+        for (int moves = int(random_() % 8); moves > 0; --moves) {
+            at += QPoint(int(random_() % 401) - 200, int(random_() % 401) - 200);
+            send(QEvent::MouseMove, Qt::NoButton, Qt::LeftButton);
+        }
+        send(QEvent::MouseButtonRelease, Qt::LeftButton, Qt::NoButton);
+    }
+
+    // What can be dropped elsewhere is out of the widget's hands: Qt waits for the window's own events.
+    void drop() {
+        QWindow& frame = *app().frame().windowHandle();
+        const QPoint at(int(random_() % unsigned(frame.width())), int(random_() % unsigned(frame.height())));
+        sendMouse(frame, at, QEvent::MouseMove, Qt::NoButton, Qt::LeftButton);
+        sendMouse(frame, at, QEvent::MouseButtonRelease, Qt::LeftButton, Qt::NoButton);
+    }
+
+    static void sendMouse(auto& target, QPoint at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held) {
+        QMouseEvent event(type, at, target.mapToGlobal(at), button, held, Qt::NoModifier);
+        QApplication::sendEvent(&target, &event);
     }
 
     Ide& ide_;
@@ -249,6 +287,7 @@ private:
     QTimer timer_;
     QDeadlineTimer end_;
     int depth_ = 0;
+    bool isDragging_ = false;
     const bool isLogged_ = fromEnvironment("RANDOM_USE_LOG", 0);
 };
 
