@@ -183,12 +183,16 @@ OperandRef CodeGenerator::Compare(int operation, const OperandRef& left, const O
     return condition;
 }
 
+// Far more than any text can hold. Thirty constants, each of which is the one before it twice, would fill any memory.
+static constexpr size_t maxJoinedText = UINT16_MAX;
+
 // The parts are joined where the text is stored.
 OperandRef CodeGenerator::Concatenate(OperandRef left, const OperandRef& right) {
     if (left->isConstant() && right->isConstant()) {
         // A text that nobody else needs grows in place, so that a long sum isn't copied for each part.
         std::string text = left->isShared() ? left->text : std::move(left->text);
         text += right->text;
+        if (text.size() > maxJoinedText) RaiseError(1007, "string constant is too big");
         return StringConstant(std::move(text));
     }
     if (!left->is(OperandKind::concatenation)) {

@@ -115,15 +115,19 @@ void CPreProcessor::undefine() {
     *link = macro->next;
 }
 
-// The tokens that a use of the macro stands for; they take its position.
+// The tokens that a use of the macro stands for; they take its position. Sixty macros, each of which names the one
+// before it twice, are no loop, but would never end either.
 void CPreProcessor::expand(Macro& macro, const SourcePosition& use, std::vector<Token>& result) {
+    constexpr int maxTokens = 500'000;
     struct Level {
         Macro* macro;
         size_t next;
     };
     std::vector<Level> levels;
+    int tokensRead = 0;
     const auto enter = [&](Macro& inner) {
-        if (inner.expanding) throwError(use, 1006, "preprocessor loop detected for %s", inner.name);
+        if (inner.expanding || tokensRead > maxTokens)
+            throwError(use, 1006, "preprocessor loop detected for %s", inner.name);
         inner.expanding = true;
         levels.push_back({&inner, 0});
     };
@@ -136,6 +140,7 @@ void CPreProcessor::expand(Macro& macro, const SourcePosition& use, std::vector<
             continue;
         }
         const Token& token = level.macro->body[level.next++];
+        ++tokensRead;
         if (Macro* inner = macroOf(token)) {
             enter(*inner);
         } else {

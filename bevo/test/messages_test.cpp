@@ -281,6 +281,22 @@ TEST_F(Messages, DeepNestingIsAnOrdinaryError) {
     }
 }
 
+// Each is the one before it twice, so sixty of them mean more than any computer holds.
+TEST_F(Messages, DoublingWithoutEndIsAnOrdinaryError) {
+    const auto doubled = [](const char* line) { // a format with three numbers
+        std::string lines;
+        for (int i = 1; i < 60; ++i)
+            lines += text::format(line, i, i - 1, i - 1);
+        return lines;
+    };
+    EXPECT_EQ(compile("#define A0 1\n" + doubled("#define A%d A%d + A%d\n") + "Const K = A59"),
+              "a.kbs(61): error C1006: preprocessor loop detected for A1\n");
+    EXPECT_EQ(compile("#define A0\n" + doubled("#define A%d A%d A%d\n") + "#if A59\n#endif"),
+              "a.kbs(61): error C1006: preprocessor loop detected for A1\n");
+    EXPECT_EQ(compile("Const C0 = \"text\"\n" + doubled("Const C%d = C%d + C%d\n")),
+              "a.kbs(15): error C1007: string constant is too big\n");
+}
+
 TEST_F(Messages, APageGoesOnOnlyWhereItsPlaceCanBeTold) {
     files::replace(folder_ / "pages.kph",
                    "Syscall(100) !gotohtml(at As Word)\nSyscall(101) !finalgotohtml(at As Word)");

@@ -58,6 +58,9 @@ End Sub
             {"Dim a(3) As Byte = {65, 66, 67}\nDim i As Byte = 9\nsay(a(i))\nsay(a)", "67 ABC"},
             {"Dim s As Short = -2\nDim zero As Short = 0\nsay(s Shr 28)\nsay(s / zero)", "15 0"},
             {"Dim b As Byte = 3\nDim s As Short = -5\nsay(b - 5 < 0)\nsay(b + s < 0)", "False True"},
+            {"Dim s As Short = -6\nDim b As Byte = 3\nsay(s < b)\nsay(s < b + 1)\ns = b + 1\nsay(-6 < s)\n"
+             "Dim l As Long = -6\nDim w As Word = 1\nsay(lstri(l / (w + w)))",
+             "True False True 2147483645"},
             {"Dim w As Word = 65535\nsay(w + 1)\nw = w + 1\nsay(w)", "65536 0"},
             {"say(number() - number())\nsay(digit() + digit())\nboth(number(), number())", "1 34 56"},
             {"say(calls = 1 And number())\nsay(calls)\nsay(0 And number())\nsay(calls)", "False 0 0 1"},
