@@ -45,8 +45,15 @@ bool Machine::startRunning() {
     return true;
 }
 
-void Machine::standStill(Phase phase) {
+void Machine::standStill(Phase phase, bool isOrderDone) {
     std::lock_guard lock(mutex_);
+    if (isOrderDone) {
+        runRequest_ = false;
+        core_.change([](pcode::DebugControl& control) {
+            control.step.reset();
+            control.runFlag = false;
+        });
+    }
     lastRegisters_ = core_.registers;
     active_ = phase == Phase::paused;
     waitsInHandler_ = !active_ && !frames_.empty();
@@ -182,8 +189,7 @@ void Machine::serveSyscall(uint32_t number) {
     if (number == doEventsSyscall) return openDoEvents();
     uint8_t status = DispatchSyscall(number);
     if (number == haltSyscall) {
-        runRequest_ = false;
-        standStill(Phase::paused);
+        standStill(Phase::paused, true);
         if (debugMode_) device_.PostMessage(messageMachineStopped);
     } else if (status > 1 || debugText_ != DebugText::none) {
         stopFor(pcode::Stop::Paused);
@@ -205,13 +211,8 @@ void Machine::stopFor(pcode::Stop reason) {
     checkFirst_ = false;
     if (!debugMode_) return;
     fault_ = reason == pcode::Stop::Paused ? 0 : uint8_t(reason);
-    change([&](pcode::DebugControl& control) {
-        control.step.reset();
-        control.runFlag = false;
-        runRequest_ = false;
-    });
     bool isNews = !quiet_; // whoever waits for the machine may change it at once
-    standStill(Phase::paused);
+    standStill(Phase::paused, true);
     if (isNews) device_.PostMessage(messageMachineStopped);
 }
 

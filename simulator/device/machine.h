@@ -92,7 +92,7 @@ private:
     void execute();
     void serveSyscall(uint32_t number);
     void stopFor(pcode::Stop reason);
-    void standStill(Phase phase);
+    void standStill(Phase phase, bool isOrderDone = false);
     void serveProperty();
     template <class Change> void change(Change&& change);
 

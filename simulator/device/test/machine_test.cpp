@@ -242,6 +242,24 @@ TEST(DeviceThreads, ClockKeepsTimeWhenTicksAreLate) {
     EXPECT_LT(taken, 1500);
 }
 
+// A debugger asks at any moment, and sends its next order at once.
+TEST(DeviceThreads, WhoeverHearsOfAStopHearsItsPlace) {
+    TestDevice device;
+    device.startWith(TestImage{.debug = true, .code = {JMP, 4, 0, 0, JMP, 0, 0, 0}});
+    std::jthread thread([&](const std::stop_token& end) {
+        while (!end.stop_requested())
+            device.machine.cycle();
+    });
+    for (uint32_t place = 0; place < 200'000; place += 4) {
+        device.machine.run({.runTo = {}, .step = {{.start = place % 8, .length = 4}}, .breakpoints = {}});
+        protocol::MachineState state;
+        do
+            state = device.machine.state();
+        while (state.run == 'R');
+        ASSERT_EQ(state.pc, (place + 4) % 8) << place;
+    }
+}
+
 TEST(DeviceThreads, CommandsReachAnApplicationThatNeverRests) {
     struct {
         const char* name;
