@@ -15,6 +15,7 @@
 #include <spawn.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -222,15 +223,32 @@ void NamedLock::release() {
     descriptor_ = -1;
 }
 
+// Two file systems may have files of the same number. A subvolume has a device of its own, which the list of locks
+// doesn't know.
+static dev_t fileSystemOf(const struct statx& file) {
+    for (const std::string& line : text::split(files::readText("/proc/thread-self/mountinfo"), '\n')) {
+        unsigned long long mount;
+        unsigned major, minor;
+        // 36 35 254:0 / /home rw,relatime ...
+        const bool isRead = std::sscanf(line.c_str(), "%llu %*u %u:%u", &mount, &major, &minor) == 3;
+        if (isRead && mount == file.stx_mnt_id) return makedev(major, minor);
+    }
+    return makedev(file.stx_dev_major, file.stx_dev_minor); // the root folder of a chroot isn't in the list
+}
+
 int NamedLock::holder() const {
-    struct stat file;
-    if (stat(path_.c_str(), &file) != 0) return 0;
+    struct statx file;
+    if (statx(AT_FDCWD, path_.c_str(), 0, STATX_INO | STATX_MNT_ID, &file) != 0) return 0;
+    const dev_t fileSystem = fileSystemOf(file);
     for (const std::string& line : text::split(files::readText("/proc/locks"), '\n')) {
         int process;
-        unsigned long node;
+        unsigned major, minor;
+        unsigned long long node;
         // 7: FLOCK  ADVISORY  WRITE 4711 fe:00:1835 0 EOF
-        constexpr char format[] = "%*d: FLOCK %*s %*s %d %*x:%*x:%lu";
-        if (std::sscanf(line.c_str(), format, &process, &node) == 2 && node == file.st_ino) return process;
+        constexpr char format[] = "%*d: FLOCK %*s %*s %d %x:%x:%llu";
+        if (std::sscanf(line.c_str(), format, &process, &major, &minor, &node) == 4 && node == file.stx_ino &&
+            makedev(major, minor) == fileSystem)
+            return process;
     }
     return 0;
 }

@@ -1,4 +1,5 @@
 #include "system/errors.h"
+#include "system/files.h"
 #include "system/process.h"
 #include "testing/files/locations.h"
 #include "testing/files/temporary_folder.h"
@@ -7,8 +8,11 @@
 
 #include <chrono>
 #include <csignal>
+#include <deque>
 #include <thread>
 
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -110,4 +114,26 @@ TEST(NamedLock, ASuccessorGetsItWhenTheHolderIsKilled) {
     EXPECT_TRUE(second.tryAcquire());
     close(ready[0]);
     close(ready[1]);
+}
+
+// Files are numbered anew on each file system, and whoever is taken for the holder may be ended.
+TEST(NamedLock, TheHolderOfAFileOfTheSameNumberElsewhereIsNobody) {
+    const TemporaryFolder folder;
+    bool canMount = true;
+    std::thread([&] { // with a view of the computer's folders that goes with it
+        canMount = !unshare(CLONE_NEWNS) && !mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
+        std::deque<process::NamedLock> locks;
+        for (const char* name : {"one", "other"}) {
+            files::makeFolders(folder / name);
+            canMount = canMount && !mount("none", (folder / name).c_str(), "tmpfs", 0, nullptr);
+            files::replace(folder / name + "/lock", "");
+            locks.emplace_back(folder / name + "/lock");
+        }
+        if (!canMount) return;
+        locks[0].acquire();
+        EXPECT_EQ(locks[0].holder(), getpid());
+        EXPECT_EQ(locks[1].holder(), 0);
+    })
+        .join();
+    if (!canMount) GTEST_SKIP() << "nobody may mount here";
 }
