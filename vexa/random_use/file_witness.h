@@ -52,11 +52,12 @@ private:
         return files::isFile(path) ? std::optional(files::readText(path)) : std::nullopt;
     }
 
-    // The IDE reaches the platforms through a link.
+    // The IDE reaches the platforms through a link, and the file may just be missing.
     static const CVexaDocument* documentOf(const std::string& path) {
-        std::error_code missing;
         for (const CVexaDocument* document : app().documents.all())
-            if (document->path() == path || std::filesystem::equivalent(document->path(), path, missing))
+            if (document->path() == path ||
+                (path::fileNameOf(document->path()) == path::fileNameOf(path) &&
+                 std::filesystem::weakly_canonical(document->path()) == std::filesystem::weakly_canonical(path)))
                 return document;
         return nullptr;
     }

@@ -141,7 +141,11 @@ private:
         ide_.user.answers = {true, true, true};
         Ide::run(Command::closeProject);
         restoreFiles();
-        app().attempt([this] { Ide::open(oneOf(projects_)); });
+        app().attempt([this] {
+            if (!Ide::open(oneOf(projects_))) return;
+            for (const Ref<IPlixItem>& item : app().project->items()) // it comes back as it was left
+                if (app().documents.all().empty()) app().documents.OpenItem(*item);
+        });
         if (chance(70) && !app().documents.all().empty()) reachBreakpoint(*app().documents.all().front());
     }
 
