@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <optional>
 #include <thread>
 
 #include <fcntl.h>
@@ -225,7 +226,7 @@ void NamedLock::release() {
 
 // Two file systems may have files of the same number. A subvolume has a device of its own, which the list of locks
 // doesn't know.
-static dev_t fileSystemOf(const struct statx& file) {
+static std::optional<dev_t> fileSystemOf(const struct statx& file) {
     for (const std::string& line : text::split(files::readText("/proc/thread-self/mountinfo"), '\n')) {
         unsigned long long mount;
         unsigned major, minor;
@@ -233,13 +234,13 @@ static dev_t fileSystemOf(const struct statx& file) {
         const bool isRead = std::sscanf(line.c_str(), "%llu %*u %u:%u", &mount, &major, &minor) == 3;
         if (isRead && mount == file.stx_mnt_id) return makedev(major, minor);
     }
-    return makedev(file.stx_dev_major, file.stx_dev_minor); // the root folder of a chroot isn't in the list
+    return std::nullopt; // the root folder of a chroot isn't in the list
 }
 
 int NamedLock::holder() const {
     struct statx file;
     if (statx(AT_FDCWD, path_.c_str(), 0, STATX_INO | STATX_MNT_ID, &file) != 0) return 0;
-    const dev_t fileSystem = fileSystemOf(file);
+    const std::optional<dev_t> fileSystem = fileSystemOf(file);
     for (const std::string& line : text::split(files::readText("/proc/locks"), '\n')) {
         int process;
         unsigned major, minor;
@@ -247,7 +248,7 @@ int NamedLock::holder() const {
         // 7: FLOCK  ADVISORY  WRITE 4711 fe:00:1835 0 EOF
         constexpr char format[] = "%*d: FLOCK %*s %*s %d %x:%x:%llu";
         if (std::sscanf(line.c_str(), format, &process, &major, &minor, &node) == 4 && node == file.stx_ino &&
-            makedev(major, minor) == fileSystem)
+            (!fileSystem || *fileSystem == makedev(major, minor)))
             return process;
     }
     return 0;
