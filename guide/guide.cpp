@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::string_view pageOrder[] = {"basic", "c", "objects", "messages"};
+constexpr std::string_view pageOrder[] = {"basic", "c", "device", "objects", "messages"};
 
 // As far as a QTextBrowser understands it.
 constexpr const char* head = R"(<!DOCTYPE html>

@@ -122,6 +122,13 @@ TEST(Guide, KnowsWhatAWordMeansInC) {
         EXPECT_THAT(index, testing::HasSubstr('\n' + std::string(entry)));
 }
 
+TEST(Guide, KnowsWordsOfOtherLanguagesAndItsOwnChaptersFirst) {
+    const std::string index = files::readText(guide + "keywords.txt");
+    for (const char* entry : {"Return=basic.htm#", "Print=basic.htm#", "Sleep=basic.htm#", "return (C)=c.htm#",
+                              "Sockets=device.htm#", "Events=device.htm#"})
+        EXPECT_THAT(index, testing::HasSubstr('\n' + std::string(entry)));
+}
+
 TEST(Guide, ObjectsAreToldByTheirComments) {
     EXPECT_EQ(objectReference("' --- Lamps: \"*\" is\n' fast.\n\nObject lamp 'two of them\n"
                               "Enum Side 'which\n    LEFT = 1 'red\n    MID, RIGHT\nEnd Enum\n"

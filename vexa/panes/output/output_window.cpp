@@ -298,7 +298,8 @@ void COutput::colourCaret() {
 std::string COutput::helpKeyword() const {
     constexpr std::string_view introduction = "error ";
     const std::string line = GetLine(GetCurrentLine());
-    const auto location = ParseOutputLocation(line); // whose path may have the word, too
+    if (line.starts_with("Linker error:")) return "Messages of the linker"; // which have no numbers
+    const auto location = ParseOutputLocation(line);                        // whose path may have the word, too
     const std::string_view message = location ? location->text : line;
     const size_t start = message.find(introduction), end = message.find(':', start);
     if (end == message.npos) return {};

@@ -109,6 +109,14 @@ TEST_F(OutputWindow, LeadsFromTheMessagesOfABuildToTheirLines) {
     EXPECT_EQ(output().text(), withShortPaths);
 }
 
+TEST_F(OutputWindow, ExplainsAnErrorOfTheLinker) {
+    openPage({{"main.kbs", "Declare Sub nowhere()\nSub foo()\nnowhere()\nEnd Sub\n"}});
+    build();
+    output().GotoLine(lineWith("?F:nowhere"));
+    const std::string index = files::readText(binFolder() + "/../docs/keywords.txt");
+    EXPECT_THAT(index, HasSubstr('\n' + output().helpKeyword() + "=messages.htm#"));
+}
+
 TEST_F(OutputWindow, LeadsToErrorsInHeadersPagesAndConditions) {
     openPage();
     const auto firstError = [] {
