@@ -24,9 +24,9 @@ bool BuildRecord::isRecord(std::string_view firstBytes) {
     return file == "libraries" || file.starts_with("tmp/") || making.starts_with("tmp/") || making.starts_with("-b/");
 }
 
-std::string BuildRecord::making(const std::string& file) const {
+std::string_view BuildRecord::making(const std::string& file) const {
     auto entry = entries_.find(file);
-    return entry != entries_.end() ? entry->second : std::string();
+    return entry != entries_.end() ? std::string_view(entry->second) : std::string_view();
 }
 
 bool BuildRecord::matches(const std::string& file, std::string_view making) const {
