@@ -20,8 +20,7 @@ constexpr const char* librariesEntry = "libraries"; // beside the entries of fil
 
 Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), commands_(options, project, platform),
-      record_(project.temporaryFolder + buildRecord),
-      upToDate_(project, platform, commands_.includeFolders(), record_),
+      record_(project.temporaryFolder + buildRecord), upToDate_(project, platform, commands_.includeFolders(), record_),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
                   !files::lastWriteTime(project.database)) {}
 

@@ -44,8 +44,8 @@ private:
 
 UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform,
                    const std::vector<std::string>& includeFolders, BuildRecord& record)
-    : project_(project), platform_(platform), record_(record), reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")),
-      start_(Host::current().time()) {
+    : project_(project), platform_(platform), record_(record),
+      reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")), start_(Host::current().time()) {
     for (const std::string& folder : includeFolders)
         includeFolders_.push_back(path::full(folder, project.folder) + "/");
 }

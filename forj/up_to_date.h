@@ -1,7 +1,8 @@
 #pragma once
 // What the files of a build are made of, in short: a text that differs as soon as making them anew would take in
 // anything else. Dates are only compared with those that were seen before, for a file may come with an old one, or with
-// that of the file whose place it takes. So the content counts too; it is only read when something was done to the file.
+// that of the file whose place it takes. So the content counts too; it is only read when something was done to the
+// file.
 
 #include "common/platforms/description.h"
 #include "forj/build_record.h"
