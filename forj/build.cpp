@@ -65,7 +65,7 @@ ExitCode Build::compileAll() {
             objects_.push_back(item.object);
             linkInputs_.push_back(item.object);
             if (!options_.rebuildAll && isCurrent(item)) {
-                print("Skipping %s...\n", item.fileName);
+                printLater("Skipping " + item.fileName + "...\n");
                 continue;
             }
             linkNeeded_ = true;
@@ -96,6 +96,7 @@ bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
 }
 
 ExitCode Build::finish(CJobQueue& jobs) {
+    printText({}); // what has waited, before the compilers take their time
     const bool succeeded = jobs.WaitAll();
     upToDate_.compilersHaveRun();
     bool changed = false;

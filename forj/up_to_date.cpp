@@ -122,18 +122,18 @@ std::string_view UpToDate::contentOf(const FileState& file) {
         return std::to_string(times.written) + ' ' + std::to_string(times.changed) + ' ';
     };
     const std::string times = textOf(*file.times);
-    if (!record_.making(file.path).starts_with(times)) {
-        try {
-            const size_t content = std::hash<std::string>()(files::readText(file.path));
-            const std::optional<files::Times> now = files::times(file.path);
-            if (!now || textOf(*now) != times) return {};
-            record_.set(file.path, times + std::to_string(content));
-            hasRead_ = true;
-        } catch (const errors::SystemError&) {
-            return {};
-        }
+    if (const std::string_view known = record_.making(file.path); known.starts_with(times))
+        return known.substr(times.size());
+    try {
+        const size_t content = std::hash<std::string>()(files::readText(file.path));
+        const std::optional<files::Times> now = files::times(file.path);
+        if (!now || textOf(*now) != times) return {};
+        record_.set(file.path, times + std::to_string(content));
+        hasRead_ = true;
+        return record_.making(file.path).substr(times.size());
+    } catch (const errors::SystemError&) {
+        return {};
     }
-    return record_.making(file.path).substr(times.size());
 }
 
 // False when nobody knows what a compiler has read.

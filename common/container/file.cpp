@@ -73,7 +73,7 @@ uint16_t wordSum(std::span<const uint8_t> bytes) {
 bool isWhole(std::string_view path, Kind kind) {
     try {
         const files::Input file(path);
-        std::vector<uint8_t> piece(256 << 10);
+        std::vector<uint8_t> piece(64 << 10);
         const size_t start = file.read(0, piece);
         const auto header = ByteReader(std::span(piece).first(start)).read<MOFA_HEADER>();
         if (header.m_dwSignature != DWORD(kind) || header.m_dwFileSize < sizeof header) return false;
