@@ -60,7 +60,7 @@ ExitCode build(const BuildOptions& options, BuildLock& lock) {
     makeFolder(project.temporaryFolder);
     makeFolder(path::folderOf(project.output));
     if (options.onlyAsks) {
-        if (BuildLock::isHeld(project.temporaryFolder)) return exitWorkToDo; // the other build's
+        if (BuildLock::isHeld(project.temporaryFolder)) return exitWorkToDo; // which is being done
     } else if (!lock.acquire(project.temporaryFolder)) {
         return build(options, lock);
     }
