@@ -119,7 +119,8 @@ const UpToDate::FileState& UpToDate::state(const std::string& name) {
 // whole project change only the time of the last change.
 std::string_view UpToDate::contentOf(const FileState& file) {
     const auto textOf = [](const files::Times& times) {
-        return std::to_string(times.written) + ' ' + std::to_string(times.changed) + ' ';
+        return std::to_string(times.written) + ' ' + std::to_string(times.changed) + ' ' +
+               std::to_string(times.number) + ' ';
     };
     const std::string times = textOf(*file.times);
     if (const std::string_view known = record_.making(file.path); known.starts_with(times))
