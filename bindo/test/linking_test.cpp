@@ -64,7 +64,8 @@ TEST_F(Linking, TellsWhatCopiesOfWaitingProceduresTakeUp) {
             "shared.obj");
     for (const char* page : {"1.obj", "2.obj", "3.obj"})
         compile("<? Declare Sub more()\nmore() ?>", page, {"-h"});
-    ByteReader object(files::read(folder / "shared.obj"));
+    const std::vector<uint8_t> bytes = files::read(folder / "shared.obj");
+    ByteReader object(bytes);
     object.skip(sizeof(MOFA_HEADER));
     const DWORD codeSize = object.read<MOFA_SECTION_DESCRIPTOR>().m_dwSize;
     const std::string copies = text::format("\n%d bytes of that are copies of procedures that wait: ", 2 * codeSize);
