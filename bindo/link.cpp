@@ -86,27 +86,27 @@ int64_t availableRam(IMofaFile& image, int64_t ram) {
     return ram ? std::min(ram, reach) : reach;
 }
 
-// A procedure that waits is there anew for each page that calls it.
+// A procedure that waits is there anew for each page that calls it, with the same name and source.
 int64_t sizeOfCopies(IMofaFile& image) {
-    using Origin = std::tuple<std::string, std::string, LONG>; // name, file and line
-    std::set<Origin> known;
-    std::map<LONG, bool> isCopy; // by address
+    std::set<std::tuple<std::string, std::string, LONG>> known; // name, file and line
+    const auto isCopy = [&](IMofaFunction& function, LONG address) {
+        const auto line = com::get(image, &IMofaFile::FindLineInfoByAddress, address);
+        if (!line || !com::get(function, &IMofaFunction::get_HasDoEvents)) return false;
+        const std::string name = com::get(function, &IMofaFunction::get_Name);
+        const std::string file = com::get(*line, &IMofaLineInfo::get_FileName);
+        return !known.emplace(name, file, com::get(*line, &IMofaLineInfo::get_Line)).second;
+    };
+    std::map<LONG, bool> functions; // by address: whether it is a copy
     const LONG count = com::get(image, &IMofaFile::get_FunctionCount);
     for (LONG index = 0; index < count; ++index) {
         const auto function = com::get(image, &IMofaFile::get_Function, index);
         const LONG address = com::get(*com::get(*function, &IMofaFunction::get_Address), &IMofaAddress::get_Address);
-        const auto line = com::get(image, &IMofaFile::FindLineInfoByAddress, address);
-        isCopy[address] =
-            line && com::get(*function, &IMofaFunction::get_HasDoEvents) &&
-            !known
-                 .emplace(com::get(*function, &IMofaFunction::get_Name), com::get(*line, &IMofaLineInfo::get_FileName),
-                          com::get(*line, &IMofaLineInfo::get_Line))
-                 .second;
+        functions[address] = isCopy(*function, address);
     }
     const auto code = com::get(image, &IMofaFile::get_Section, MOFA_SECTION_CODE).as<IMofaSection>();
-    int64_t size = 0;
     LONG end = com::get(*code, &IMofaSection::GetSize);
-    for (const auto& [address, isOne] : std::views::reverse(isCopy)) {
+    int64_t size = 0;
+    for (const auto& [address, isOne] : std::views::reverse(functions)) {
         if (isOne) size += end - address;
         end = address;
     }
