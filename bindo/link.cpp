@@ -8,6 +8,10 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
+#include <set>
+#include <tuple>
 
 namespace {
 
@@ -82,7 +86,34 @@ int64_t availableRam(IMofaFile& image, int64_t ram) {
     return ram ? std::min(ram, reach) : reach;
 }
 
-ExitCode checkSizes(const Sizes& required, int64_t ram, int64_t rom) {
+// A procedure that waits is there anew for each page that calls it, with the same name and source.
+int64_t sizeOfCopies(IMofaFile& image) {
+    std::set<std::tuple<std::string, std::string, LONG>> known; // name, file and line
+    const auto isCopy = [&](IMofaFunction& function, LONG address) {
+        const auto line = com::get(image, &IMofaFile::FindLineInfoByAddress, address);
+        if (!line || !com::get(function, &IMofaFunction::get_HasDoEvents)) return false;
+        const std::string name = com::get(function, &IMofaFunction::get_Name);
+        const std::string file = com::get(*line, &IMofaLineInfo::get_FileName);
+        return !known.emplace(name, file, com::get(*line, &IMofaLineInfo::get_Line)).second;
+    };
+    std::map<LONG, bool> functions; // by address: whether it is a copy
+    const LONG count = com::get(image, &IMofaFile::get_FunctionCount);
+    for (LONG index = 0; index < count; ++index) {
+        const auto function = com::get(image, &IMofaFile::get_Function, index);
+        const LONG address = com::get(*com::get(*function, &IMofaFunction::get_Address), &IMofaAddress::get_Address);
+        functions[address] = isCopy(*function, address);
+    }
+    const auto code = com::get(image, &IMofaFile::get_Section, MOFA_SECTION_CODE).as<IMofaSection>();
+    LONG end = com::get(*code, &IMofaSection::GetSize);
+    int64_t size = 0;
+    for (const auto& [address, isOne] : std::views::reverse(functions)) {
+        if (isOne) size += end - address;
+        end = address;
+    }
+    return size;
+}
+
+ExitCode checkSizes(IMofaFile& image, const Sizes& required, int64_t ram, int64_t rom) {
     if (ram && ram < required.ram) {
         print("Your project requires more variable memory (RAM) than available on currently selected target "
               "(required: %d bytes, available: %d bytes)\n",
@@ -93,6 +124,8 @@ ExitCode checkSizes(const Sizes& required, int64_t ram, int64_t rom) {
         print("Compiled binary file is too large to fit on currently selected target "
               "(required: %d bytes, available: %d bytes)\n",
               required.file, rom);
+        if (const int64_t copies = sizeOfCopies(image))
+            print("%d bytes of that are copies of procedures that wait: each page has its own\n", copies);
         return exitTooLarge;
     }
     return exitDone;
@@ -113,7 +146,7 @@ ExitCode link(const LinkOptions& options) {
     com::check(image->Save(Bstr(options.image), MOFA_SAVE_BIN));
 
     const Sizes sizes = sizesOf(*image, options.image);
-    if (ExitCode failure = checkSizes(sizes, availableRam(*image, options.ram), options.rom)) return failure;
+    if (ExitCode failure = checkSizes(*image, sizes, availableRam(*image, options.ram), options.rom)) return failure;
     com::check(image->Save(Bstr(options.database), MOFA_SAVE_PDB));
 
     if (options.memoryReport)

@@ -5,6 +5,7 @@
 #include "forj/output.h"
 #include "forj/own_files.h"
 
+#include "common/container/file.h"
 #include "common/tools/files.h"
 #include "system/errors.h"
 #include "system/files.h"
@@ -19,16 +20,19 @@ constexpr const char* librariesEntry = "libraries"; // beside the entries of fil
 
 Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), commands_(options, project, platform),
-      upToDate_(project, platform, commands_.includeFolders()), record_(project.temporaryFolder + buildRecord),
+      record_(project.temporaryFolder + buildRecord), upToDate_(project, platform, commands_.includeFolders(), record_),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
                   !files::lastWriteTime(project.database)) {}
 
 ExitCode Build::run() {
     if (ExitCode failure = compileAll()) return failure;
     if (linkInputs_.empty()) return refuseEmptyProject(); // but for headers, and what a condition excludes
-    linkNeeded_ =
-        linkNeeded_ || !record_.matches(project_.output, imageParts(record_.making(librariesEntry)) + imageDates());
+    linkNeeded_ = linkNeeded_ ||
+                  !record_.matches(project_.output, imageParts(record_.making(librariesEntry)) + imageDates()) ||
+                  !container::isWhole(project_.output, container::Kind::image) ||
+                  !container::isWhole(project_.database, container::Kind::database);
     if (linkNeeded_) return options_.onlyAsks ? exitWorkToDo : link();
+    if (upToDate_.hasRead() && !options_.onlyAsks) rememberContents();
     print("No relevant changes found.\n");
     return exitDone;
 }
@@ -61,7 +65,7 @@ ExitCode Build::compileAll() {
             objects_.push_back(item.object);
             linkInputs_.push_back(item.object);
             if (!options_.rebuildAll && isCurrent(item)) {
-                print("Skipping %s...\n", item.fileName);
+                printLater("Skipping " + item.fileName + "...\n");
                 continue;
             }
             linkNeeded_ = true;
@@ -92,6 +96,7 @@ bool Build::compile(const ProjectItem& source, CJobQueue& jobs) {
 }
 
 ExitCode Build::finish(CJobQueue& jobs) {
+    printText({}); // what has waited, before the compilers take their time
     const bool succeeded = jobs.WaitAll();
     upToDate_.compilersHaveRun();
     bool changed = false;
@@ -116,6 +121,14 @@ bool Build::saveRecord() {
     }
 }
 
+// Without that the next build reads them again.
+void Build::rememberContents() const {
+    try {
+        record_.save();
+    } catch (const errors::SystemError&) { // in a folder that can only be read, say
+    }
+}
+
 std::optional<bool> Build::isIncluded(const ProjectItem& item) {
     Command command = commands_.evaluate(item.condition);
     auto [value, isNew] = conditionValues_.try_emplace(item.condition);
@@ -131,8 +144,10 @@ std::optional<bool> Build::isIncluded(const ProjectItem& item) {
 }
 
 std::string Build::imageParts(std::string_view libraries) {
-    return text::join(linkInputs_, "\t") + libraryState(libraries, commands_.libraryFolders()) + '\t' +
-           upToDate_.inputs(objects_, resources_);
+    std::vector<std::string> embedded = findLibraries(libraries, commands_.libraryFolders());
+    const std::string found = text::join(embedded, "\t");
+    embedded.insert(embedded.end(), resources_.begin(), resources_.end());
+    return text::join(linkInputs_, "\t") + '\t' + found + '\t' + upToDate_.inputs(objects_, embedded);
 }
 
 // The image and the database may have been replaced since they were linked.

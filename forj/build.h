@@ -30,6 +30,7 @@ private:
     bool compile(const ProjectItem& source, CJobQueue& jobs);
     ExitCode finish(CJobQueue& jobs);
     bool saveRecord();
+    void rememberContents() const;
     void warnOfNamesakes() const;
     std::string imageParts(std::string_view libraries);
     std::string imageDates() const;
@@ -38,8 +39,8 @@ private:
     const BuildOptions& options_;
     const Project& project_;
     const Commands commands_;
-    UpToDate upToDate_;
     BuildRecord record_;
+    UpToDate upToDate_;
     bool linkNeeded_;
 
     std::map<std::string, int> conditionValues_;

@@ -8,9 +8,12 @@ static constexpr std::string_view mark = "Made by forj\n";
 
 BuildRecord::BuildRecord(std::string path) : path_(std::move(path)) {
     if (!files::isFile(path_)) return;
-    for (const std::string& line : text::split(files::readText(path_), '\n')) {
-        size_t tab = line.find('\t');
-        if (tab != line.npos) entries_[line.substr(0, tab)] = line.substr(tab + 1);
+    const std::string text = files::readText(path_);
+    for (size_t start = 0, end; (end = text.find('\n', start)) != text.npos; start = end + 1) {
+        const std::string_view line = std::string_view(text).substr(start, end - start);
+        const size_t tab = line.find('\t');
+        if (tab != line.npos)
+            entries_.emplace_hint(entries_.end(), line.substr(0, tab), line.substr(tab + 1)); // sorted
     }
 }
 
@@ -24,9 +27,9 @@ bool BuildRecord::isRecord(std::string_view firstBytes) {
     return file == "libraries" || file.starts_with("tmp/") || making.starts_with("tmp/") || making.starts_with("-b/");
 }
 
-std::string BuildRecord::making(const std::string& file) const {
+std::string_view BuildRecord::making(const std::string& file) const {
     auto entry = entries_.find(file);
-    return entry != entries_.end() ? entry->second : std::string();
+    return entry != entries_.end() ? std::string_view(entry->second) : std::string_view();
 }
 
 bool BuildRecord::matches(const std::string& file, std::string_view making) const {

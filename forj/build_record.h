@@ -2,6 +2,7 @@
 // How the files of the last build were made, kept from one build to the next. Behind a first line that marks it,
 // a line for each file:
 //   tmp/main.kbs.obj<tab>what it was made with
+//   /demo/main.kbs<tab>its times and its content, in short
 
 #include <map>
 #include <string>
@@ -13,7 +14,7 @@ public:
     static bool isRecord(std::string_view firstBytes); // of a file
 
     // A file without an entry was made in an unknown way.
-    std::string making(const std::string& file) const;
+    std::string_view making(const std::string& file) const;
     bool matches(const std::string& file, std::string_view making) const;
     void set(const std::string& file, std::string_view making) { entries_[file] = making; }
     bool forget(const std::string& file) { return entries_.erase(file) > 0; } // whether there was an entry

@@ -2,7 +2,6 @@
 
 #include "common/tools/files.h"
 #include "interfaces/mofa.h"
-#include "system/files.h"
 #include "system/properties.h"
 #include "system/text.h"
 
@@ -27,12 +26,10 @@ LookAtObjects lookAt(const std::vector<std::string>& objects) {
     return found;
 }
 
-std::string libraryState(std::string_view libraries, const std::vector<std::string>& folders) {
-    if (libraries.empty()) return {};
-    std::string state;
-    for (const std::string& name : text::split(libraries, '\t')) {
-        const std::string path = FindFileInDirs(name, {}, folders);
-        (state += '\t' + path + '\t') += std::to_string(files::lastWriteTime(path).value_or(0));
-    }
-    return state;
+std::vector<std::string> findLibraries(std::string_view libraries, const std::vector<std::string>& folders) {
+    std::vector<std::string> paths;
+    if (!libraries.empty())
+        for (const std::string& name : text::split(libraries, '\t'))
+            paths.push_back(FindFileInDirs(name, {}, folders));
+    return paths;
 }

@@ -11,5 +11,5 @@ struct LookAtObjects {
 };
 LookAtObjects lookAt(const std::vector<std::string>& objects);
 
-// Where the linker finds them and when they were written: differs as soon as it would link something else.
-std::string libraryState(std::string_view libraries, const std::vector<std::string>& folders);
+// Where the linker finds them.
+std::vector<std::string> findLibraries(std::string_view libraries, const std::vector<std::string>& folders);

@@ -1,4 +1,5 @@
 #include "forj/build.h"
+#include "forj/build_lock.h"
 #include "forj/children.h"
 #include "forj/output.h"
 
@@ -53,11 +54,16 @@ bool isOutputNeeded(const Project& project, const BuildOptions& options) {
            std::ranges::any_of(project.items, [&](auto& item) { return text::sameName(output, item.fullPath); });
 }
 
-ExitCode build(const BuildOptions& options) {
+ExitCode build(const BuildOptions& options, BuildLock& lock) {
     Project project = readProject(options);
     if (!isImagePlace(project.output, project.folder)) return refuseOutput(project);
     makeFolder(project.temporaryFolder);
     makeFolder(path::folderOf(project.output));
+    if (options.onlyAsks) {
+        if (BuildLock::isHeld(project.temporaryFolder)) return exitWorkToDo; // which is being done
+    } else if (!lock.acquire(project.temporaryFolder)) {
+        return build(options, lock);
+    }
     const auto platform = CPlatformDesc::Load(options.platformsFolder, project.platform);
     if (!platform || platform->version.empty() || !platform->ram || !platform->rom) {
         print("%s referes to invalid platform %s\n", options.project, project.platform);
@@ -100,7 +106,8 @@ int run(int count, char** arguments) {
     try {
         const std::string folder(path::folderOf(options.projectFullPath));
         if (files::isFolder(folder)) files::changeFolder(folder);
-        return build(options);
+        BuildLock lock;
+        return build(options, lock);
     } catch (const com::ComError& error) {
         if (error.description().empty()) {
             print("Internal forj error\n");

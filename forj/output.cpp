@@ -6,17 +6,30 @@
 
 #include <unistd.h>
 
-void printText(std::string_view text) {
-    static std::mutex mutex;
+namespace {
+
+std::mutex mutex;
+std::string waitingText;
+
+}
+
+void printLater(std::string_view text) {
     std::lock_guard lock(mutex);
-    while (!text.empty()) {
-        ssize_t written = write(STDOUT_FILENO, text.data(), text.size());
+    waitingText += text;
+}
+
+void printText(std::string_view text) {
+    std::lock_guard lock(mutex);
+    waitingText += text;
+    for (std::string_view rest = waitingText; !rest.empty();) {
+        ssize_t written = write(STDOUT_FILENO, rest.data(), rest.size());
         if (written >= 0)
-            text.remove_prefix(size_t(written));
+            rest.remove_prefix(size_t(written));
         else if (errno == EPIPE)
             kill(getpid(), SIGTERM); // nobody waits for this build any more
-        if (written < 0 && errno != EINTR) return;
+        if (written < 0 && errno != EINTR) break;
     }
+    waitingText.clear();
 }
 
 void LineRelay::write(std::string_view text) {

@@ -9,6 +9,9 @@
 // Appears as a whole, whatever others write at the same time.
 void printText(std::string_view text);
 
+// Appears with what is printed next: a thousand unchanged files are one piece of text.
+void printLater(std::string_view text);
+
 template <class... Values> void print(std::string_view format, const Values&... values) {
     printText(text::format(format, values...));
 }

@@ -1,6 +1,7 @@
 #include "forj/up_to_date.h"
 
 #include "common/tools/files.h"
+#include "system/errors.h"
 #include "system/files.h"
 #include "system/host.h"
 #include "system/path.h"
@@ -8,6 +9,7 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 namespace {
@@ -33,6 +35,7 @@ public:
         for (int shift = 0; shift < 64; shift += 8)
             sum_ = (sum_ ^ uint8_t(number >> shift)) * 0x100000001b3;
     }
+    void add(std::string_view text) { add(int64_t(std::hash<std::string_view>()(text))); }
     std::string text() const { return text::format("%llx", static_cast<unsigned long long>(sum_)); }
 
 private:
@@ -40,9 +43,9 @@ private:
 };
 
 UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform,
-                   const std::vector<std::string>& includeFolders)
-    : project_(project), platform_(platform), reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")),
-      start_(Host::current().time()) {
+                   const std::vector<std::string>& includeFolders, BuildRecord& record)
+    : project_(project), platform_(platform), record_(record),
+      reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")), start_(Host::current().time()) {
     for (const std::string& folder : includeFolders)
         includeFolders_.push_back(path::full(folder, project.folder) + "/");
 }
@@ -59,13 +62,9 @@ std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
         Summary summary;
         summary.add(*time);
         const std::vector<std::string> names = includes();
-        const auto add = [&](const FileState& file) {
-            if (file.time) summary.add(*file.time);
-            return file.time && file.isSure;
-        };
-        if (!add(judged(files::times(source.fullPath))) || !add(state(platform_.header))) return {};
+        if (!add(judged(source.fullPath), summary) || !add(state(platform_.header), summary)) return {};
         for (const std::string& name : names)
-            if (!add(state(name))) return {};
+            if (!add(state(name), summary)) return {};
         const std::vector<std::string> folders = foldersSearchedFirst(project_, source, names);
         for (const std::string& name : names)
             if (name != platform_.header && !addHiding(name, folders, summary)) return {};
@@ -75,12 +74,12 @@ std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
     }
 }
 
-std::string UpToDate::inputs(const std::vector<std::string>& objects, const std::vector<std::string>& resources) {
+std::string UpToDate::inputs(const std::vector<std::string>& objects, const std::vector<std::string>& embedded) {
     Summary summary;
     for (const std::string& file : objects)
         summary.add(objectTimes_[file]);
-    for (const std::string& file : resources)
-        summary.add(state(file).time.value_or(0));
+    for (const std::string& file : embedded)
+        add(state(file), summary);
     return summary.text();
 }
 
@@ -101,16 +100,50 @@ std::vector<std::string> UpToDate::includes() const {
     return names;
 }
 
-UpToDate::FileState UpToDate::judged(const std::optional<files::Times>& times) const {
-    if (!times) return {};
+UpToDate::FileState UpToDate::judged(const std::string& path) const {
+    const std::optional<files::Times> times = files::times(path);
     const auto isOfThisBuild = [&](int64_t time) { return time >= start_ && time <= Host::current().time(); };
-    return {times->written, !compilersHaveRun_ || !(isOfThisBuild(times->written) || isOfThisBuild(times->changed))};
+    const bool isNew = times && (isOfThisBuild(times->written) || isOfThisBuild(times->changed));
+    return {path, times, !compilersHaveRun_ || !isNew};
 }
 
 const UpToDate::FileState& UpToDate::state(const std::string& name) {
     const auto [entry, isNew] = states_.try_emplace(name);
-    if (isNew) entry->second = judged(files::times(FindFile(name, platform_.folder)));
+    if (!isNew) return entry->second;
+    const std::string path = FindFile(name, path::isAbsolute(name) ? std::string() : platform_.folder);
+    if (!path.empty()) entry->second = judged(path);
     return entry->second;
+}
+
+// Empty when it can't be read, or changes in this moment. Other permissions, a link from elsewhere or a copy of the
+// whole project change only the time of the last change.
+std::string_view UpToDate::contentOf(const FileState& file) {
+    const auto textOf = [](const files::Times& times) {
+        return std::to_string(times.written) + ' ' + std::to_string(times.changed) + ' ' +
+               std::to_string(times.number) + ' ';
+    };
+    const std::string times = textOf(*file.times);
+    if (const std::string_view known = record_.making(file.path); known.starts_with(times))
+        return known.substr(times.size());
+    try {
+        const size_t content = std::hash<std::string>()(files::readText(file.path));
+        const std::optional<files::Times> now = files::times(file.path);
+        if (!now || textOf(*now) != times) return {};
+        record_.set(file.path, times + std::to_string(content));
+        hasRead_ = true;
+        return record_.making(file.path).substr(times.size());
+    } catch (const errors::SystemError&) {
+        return {};
+    }
+}
+
+// False when nobody knows what a compiler has read.
+bool UpToDate::add(const FileState& file, Summary& summary) {
+    if (!file.times) return false;
+    const std::string_view content = contentOf(file);
+    summary.add(file.times->written);
+    summary.add(content);
+    return file.isSure && !content.empty();
 }
 
 // Adds which files there are that would be found in place of the header that the source took. False when one of them
@@ -126,7 +159,7 @@ bool UpToDate::addHiding(const std::string& include, const std::vector<std::stri
     const auto addThoseIn = [&](const std::string& folder) {
         return std::ranges::all_of(names, [&](std::string_view name) {
             const FileState& file = state(folder + std::string(name));
-            summary.add(file.time.has_value());
+            summary.add(file.times.has_value());
             return file.isSure;
         });
     };

@@ -1,8 +1,11 @@
 #pragma once
 // What the files of a build are made of, in short: a text that differs as soon as making them anew would take in
-// anything else. Dates are only compared with those that were seen before, for a file may come with an old one.
+// anything else. Dates are only compared with those that were seen before, for a file may come with an old one, or with
+// that of the file whose place it takes. So the content counts too; it is only read when something was done to the
+// file.
 
 #include "common/platforms/description.h"
+#include "forj/build_record.h"
 #include "forj/project.h"
 
 #include "interfaces/mofa.h"
@@ -13,8 +16,9 @@
 
 class UpToDate {
 public:
-    // `includeFolders`: in the order of the search
-    UpToDate(const Project& project, const CPlatformDesc& platform, const std::vector<std::string>& includeFolders);
+    // `includeFolders`: in the order of the search. The record remembers the contents.
+    UpToDate(const Project& project, const CPlatformDesc& platform, const std::vector<std::string>& includeFolders,
+             BuildRecord& record);
 
     // Of an object: its source and headers, and the object itself. None when it isn't there, isn't made of this source,
     // or when that can't be told.
@@ -22,8 +26,11 @@ public:
     // A file that is asked for the first time from now on may have changed behind a compiler that had already read it.
     void compilersHaveRun() { compilersHaveRun_ = true; }
 
-    // Of an image. `resources` are asked for once in a build, before the linker reads them.
-    std::string inputs(const std::vector<std::string>& objects, const std::vector<std::string>& resources);
+    // Of an image. The resources and libraries are asked for once in a build, before the linker reads them.
+    std::string inputs(const std::vector<std::string>& objects, const std::vector<std::string>& embedded);
+
+    // Whether the record has learned a file's content.
+    bool hasRead() const { return hasRead_; }
 
     // Whether the source of one of the objects takes the file in.
     bool isIncludedBy(const std::vector<std::string>& objects, const std::string& path);
@@ -31,20 +38,24 @@ public:
 private:
     class Summary;
     struct FileState {
-        std::optional<int64_t> time;
+        std::string path;
+        std::optional<files::Times> times;
         bool isSure = true;
     };
     std::vector<std::string> includes() const; // of the object that was loaded last
-    FileState judged(const std::optional<files::Times>& times) const;
+    FileState judged(const std::string& path) const;
     const FileState& state(const std::string& name);
+    std::string_view contentOf(const FileState& file);
+    bool add(const FileState& file, Summary& summary);
     bool addHiding(const std::string& include, const std::vector<std::string>& folders, Summary& summary);
 
     const Project& project_;
     const CPlatformDesc& platform_;
     std::vector<std::string> includeFolders_; // with their last separators
+    BuildRecord& record_;
     const Ref<IMofaFileInfo> reader_;
     std::map<std::string, FileState> states_; // by name: most sources share their headers
     std::map<std::string, int64_t> objectTimes_;
     const int64_t start_;
-    bool compilersHaveRun_ = false;
+    bool compilersHaveRun_ = false, hasRead_ = false;
 };

@@ -267,7 +267,7 @@ std::optional<Times> times(std::string_view path) {
     const auto found = statusInAnyCase(path);
     if (!found) return {};
     const auto nanoseconds = [](const timespec& time) { return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec; };
-    return Times{nanoseconds(found->st_mtim), nanoseconds(found->st_ctim)};
+    return Times{nanoseconds(found->st_mtim), nanoseconds(found->st_ctim), found->st_ino};
 }
 
 std::optional<int64_t> lastWriteTime(std::string_view path) {

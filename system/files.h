@@ -28,9 +28,10 @@ bool isFolder(std::string_view path);
 bool isSameFile(std::string_view a, std::string_view b); // whatever their names are; both must exist
 uint64_t size(std::string_view path);
 // Nanoseconds since 1970. A file that was copied may keep its old date; when it came, or was last renamed or written
-// here, only the other one tells.
+// here, only the other one tells. Files that came in one moment have both in common, but not the number.
 struct Times {
     int64_t written = 0, changed = 0;
+    uint64_t number = 0;
 };
 std::optional<Times> times(std::string_view path); // none when the file can't be read
 std::optional<int64_t> lastWriteTime(std::string_view path);

@@ -1,3 +1,5 @@
+#include "interfaces/mofa.h"
+#include "system/bytes.h"
 #include "system/files.h"
 #include "system/process.h"
 #include "system/text.h"
@@ -8,16 +10,19 @@
 #include <gtest/gtest.h>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 // Links objects that the BASIC compiler has made of one-line programs.
 class Linking : public testing::Test {
 protected:
-    void compile(const std::string& source, const std::string& object) {
+    void compile(const std::string& source, const std::string& object, const std::vector<std::string>& options = {}) {
         files::replace(folder / "p.kph", platformHeader);
-        files::replace(folder / "source.kbs", source);
-        process::Result result =
-            process::run({programPath("bevo"), "source.kbs", "-o" + object, "-v1.0", "-pp.kph"}, folder / "");
+        files::replace(folder / (object + ".kbs"), source);
+        std::vector<std::string> command{programPath("bevo"), object + ".kbs", "-o" + object, "-v1.0", "-pp.kph"};
+        command.insert(command.end(), options.begin(), options.end());
+        const process::Result result = process::run(command, folder / "");
         ASSERT_EQ(result.exitCode, 0) << result.output;
     }
     std::string link(std::vector<std::string> arguments) {
@@ -50,6 +55,22 @@ TEST_F(Linking, ChecksTheDevicesSizes) {
     EXPECT_FALSE(files::exists(folder / "output.pdb"));
     EXPECT_EQ(link({"a.obj", "-r2", "-a" + image}), "0\n");
     EXPECT_EQ(link({"a.obj", "-r0", "-ax"}), "0\n");
+}
+
+TEST_F(Linking, TellsWhatCopiesOfWaitingProceduresTakeUp) {
+    platformHeader += "Syscall(1) !doevents()\nSyscall(2) !gotohtml(place As Word)\n"
+                      "Syscall(3) !finalgotohtml(place As Word)\n";
+    compile("Public Dim b As Word\nPublic Sub put()\nb = 1\nDoEvents\nEnd Sub\nPublic Sub more()\nput()\nEnd Sub\n",
+            "shared.obj");
+    for (const char* page : {"1.obj", "2.obj", "3.obj"})
+        compile("<? Declare Sub more()\nmore() ?>", page, {"-h"});
+    const std::vector<uint8_t> bytes = files::read(folder / "shared.obj");
+    ByteReader object(bytes);
+    object.skip(sizeof(MOFA_HEADER));
+    const DWORD codeSize = object.read<MOFA_SECTION_DESCRIPTOR>().m_dwSize;
+    const std::string copies = text::format("\n%d bytes of that are copies of procedures that wait: ", 2 * codeSize);
+    EXPECT_THAT(link({"shared.obj", "1.obj", "2.obj", "3.obj", "-a8"}), HasSubstr(copies));
+    EXPECT_THAT(link({"shared.obj", "1.obj", "-a8"}), Not(HasSubstr("copies")));
 }
 
 // The device keeps a mailbox for the debugger behind them.

@@ -70,6 +70,25 @@ uint16_t wordSum(std::span<const uint8_t> bytes) {
     return uint16_t(sum);
 }
 
+bool isWhole(std::string_view path, Kind kind) {
+    try {
+        const files::Input file(path);
+        std::vector<uint8_t> piece(64 << 10);
+        const size_t start = file.read(0, piece);
+        const auto header = ByteReader(std::span(piece).first(start)).read<MOFA_HEADER>();
+        if (header.m_dwSignature != DWORD(kind) || header.m_dwFileSize < sizeof header) return false;
+        uint16_t sum = 0;
+        for (uint64_t at = 0, size = start; at < header.m_dwFileSize; at += size) {
+            if (at > 0) size = file.read(at, piece);
+            if (size == 0) return false;
+            sum += wordSum(std::span(piece).first(std::min(size, header.m_dwFileSize - at)));
+        }
+        return sum == 0;
+    } catch (const errors::SystemError&) {
+        return false;
+    }
+}
+
 // Of pieces that follow each other. One that begins in the middle of a word starts with that word's high byte.
 static uint16_t wordSum(const std::vector<std::span<const uint8_t>>& pieces) {
     uint16_t sum = 0;

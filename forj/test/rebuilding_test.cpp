@@ -15,6 +15,13 @@ void setDate(const std::string& file, int days) {
     std::filesystem::last_write_time(file, now + std::chrono::hours(24 * days));
 }
 
+// As a power failure leaves it.
+void damage(const std::string& file, size_t place) {
+    const auto date = std::filesystem::last_write_time(file);
+    std::fstream(file, std::ios::in | std::ios::out).seekp(std::streamoff(place)).put('!');
+    std::filesystem::last_write_time(file, date);
+}
+
 }
 
 TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
@@ -32,6 +39,15 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
     };
     // As file managers, archives and version control leave it.
     auto older = [&](const char* name) { return [&workshop, name] { setDate(workshop.path(name), -1); }; };
+    // As `mv` and `cp -p` leave it.
+    auto another = [&](const char* name) {
+        return [&workshop, name] {
+            const std::string file = workshop.path(name), other = workshop.path("other");
+            files::replace(other, files::readText(file) + "\n");
+            std::filesystem::last_write_time(other, std::filesystem::last_write_time(file));
+            std::filesystem::rename(other, file);
+        };
+    };
     auto remove = [&](const char* name) { return [&workshop, name] { files::remove(workshop.path(name)); }; };
     auto project = [&](std::string settings, std::vector<std::string> items) {
         return [&workshop, settings, items] { workshop.project(settings, items); };
@@ -92,12 +108,28 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
          first},
         {"source from the future", [&] { setDate(workshop.path("demo/a.kbs"), 1); }, first},
         {"picture from the future", [&] { setDate(workshop.path("demo/logo.bmp"), 1); }, onlyLink},
+        {"other source of the same date", another("demo/a.kbs"), first},
+        {"other header of the same date", another("demo/k.kbh"), first},
+        {"other picture of the same date", another("demo/logo.bmp"), onlyLink},
+        {"other library of the same date", another("plat/P1/lib/more.tdl"), onlyLink},
+        {"other permissions",
+         [&] {
+             for (const char* name : {"demo/a.kbs", "demo/k.kbh", "demo/logo.bmp", "plat/P1/lib/more.tdl"})
+                 std::filesystem::permissions(workshop.path(name), std::filesystem::perms::owner_all);
+         },
+         nothing},
+        {"damaged image", [&] { damage(workshop.path("demo/output.kpc"), 200); }, onlyLink},
+        {"cut image",
+         [&] {
+             const auto date = std::filesystem::last_write_time(workshop.path("demo/output.kpc"));
+             std::filesystem::resize_file(workshop.path("demo/output.kpc"), 0);
+             std::filesystem::last_write_time(workshop.path("demo/output.kpc"), date);
+         },
+         onlyLink},
+        {"damaged database", [&] { damage(workshop.path("demo/tmp/database.pdb"), 200); }, onlyLink},
         {"damaged object",
          [&] {
-             const std::string object = workshop.path("demo/tmp/a.kbs.obj");
-             const auto date = std::filesystem::last_write_time(object);
-             std::fstream(object, std::ios::in | std::ios::out).seekp(offsetof(MOFA_HEADER, m_wCheckSum)).put('!');
-             std::filesystem::last_write_time(object, date);
+             damage(workshop.path("demo/tmp/a.kbs.obj"), offsetof(MOFA_HEADER, m_wCheckSum));
              files::remove(workshop.path("demo/output.kpc"));
          },
          "0\nSkipping a.kbs...\nSkipping b.kbs...\nCompiling a.kbs...\nLinking...\n"},

@@ -157,10 +157,6 @@ TEST(Forj, RunsJobsSideBySide) {
 }
 
 TEST(Forj, LeavesNothingRunningWhenItIsStopped) {
-    const auto isRunning = [](const std::string& process) {
-        const std::string status = "/proc/" + process + "/stat"; // 4711 (sleep) S 4710 ...
-        return files::exists(status) && files::readText(status).find(") Z ") == std::string::npos;
-    };
     for (const char* signal : {"TERM", "INT", "KILL"}) {
         SCOPED_TRACE(signal);
         Workshop workshop;

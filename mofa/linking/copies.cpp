@@ -172,7 +172,7 @@ void Copies::makeRoomForCode() const {
     uint64_t size = code.size();
     for (const auto& [key, copy] : copies_)
         size += parts_.at(key.first).size;
-    checkCodeSize(model_, size);
+    checkCodeSize(model_, size, size - code.size());
     code.reserve(size);
 }
 

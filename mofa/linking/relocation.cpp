@@ -215,9 +215,12 @@ std::span<uint8_t> Relocation::target(MOFA_SECTIONS section, uint64_t offset, DW
 
 void relocate(Model& model) { Relocation(model).run(); }
 
-void checkCodeSize(const Model& model, uint64_t size) {
+void checkCodeSize(const Model& model, uint64_t size, uint64_t copies) {
     const uint64_t reach = uint64_t(1) << 8 * model.codeWidth();
-    if (size > reach) fail(errors::invalidData, "This program requires too much code memory (%d bytes max)", reach);
+    if (size <= reach) return;
+    const std::string ofCopies =
+        copies ? text::format("; %d bytes are copies of procedures that wait, for each page has its own", copies) : "";
+    fail(errors::invalidData, "This program requires too much code memory (%d bytes max)%s", reach, ofCopies);
 }
 
 }

@@ -7,7 +7,7 @@ namespace mofa {
 
 void relocate(Model& model);
 
-// Refuses more code than its addresses reach.
-void checkCodeSize(const Model& model, uint64_t size);
+// Refuses more code than its addresses reach. `copies`: how much of it the linker has repeated
+void checkCodeSize(const Model& model, uint64_t size, uint64_t copies = 0);
 
 }

@@ -11,6 +11,12 @@
 
 #include <filesystem>
 
+// "4711\n"
+inline bool isRunning(const std::string& process) {
+    const std::string status = "/proc/" + std::to_string(text::leadingNumber(process)) + "/stat"; // 4711 (sleep) S 4710
+    return files::exists(status) && files::readText(status).find(") Z ") == std::string::npos;
+}
+
 class Workshop {
 public:
     Workshop() {

@@ -1,6 +1,8 @@
 #include "common/container/file.h"
 
+#include "system/files.h"
 #include "system/host.h"
+#include "testing/files/temporary_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -153,6 +155,30 @@ TEST(Container, DamagedFilesAreRefusedAtTheFirstDefect) {
         EXPECT_EQ(diagnosis.section, section) << what;
         EXPECT_EQ(file.projectName, "old") << what;
     }
+}
+
+// Nothing but the bytes tells when the disk has lost them.
+TEST(Container, AFileIsWholeWhenAllItsBytesAreThere) {
+    const TemporaryFolder folder;
+    File file = sample();
+    file.bytes(MOFA_SECTION_CODE).assign(200'001, 7); // more than is read at once
+    const Bytes whole = file.save(Kind::image);
+    const auto isWholeImage = [&](Bytes bytes) {
+        files::replace(folder / "file", bytes);
+        return isWhole(folder / "file", Kind::image);
+    };
+    EXPECT_TRUE(isWholeImage(whole));
+    EXPECT_FALSE(isWhole(folder / "file", Kind::database));
+    EXPECT_FALSE(isWhole(folder / "none", Kind::image));
+    Bytes damaged = whole;
+    damaged[150'000] = 0;
+    EXPECT_FALSE(isWholeImage(damaged));
+    EXPECT_FALSE(isWholeImage({whole.begin(), whole.end() - 128}));
+    EXPECT_FALSE(isWholeImage(Bytes(whole.size())));
+    EXPECT_FALSE(isWholeImage({}));
+    Bytes signedOne = whole;
+    signedOne.push_back(1);
+    EXPECT_TRUE(isWholeImage(signedOne));
 }
 
 TEST(Container, StoresEachNameOnce) {

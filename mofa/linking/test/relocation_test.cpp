@@ -221,6 +221,17 @@ TEST(Relocation, CodeEndsWhereItsAddressesEnd) {
     }
 }
 
+TEST(Relocation, TellsHowMuchOfTooMuchCodeIsCopies) {
+    TestModel model;
+    model.bytes(MOFA_SECTION_CODE, 0x9000);
+    const Index waits = model.function("waits", MOFA_FUN_DOEVENTS);
+    for (const char* page : {"first page", "second page"})
+        model.addresses[model.function(page, MOFA_FUN_HTML, {waits}, 1)].value += 0x8000;
+    EXPECT_EQ(failureOf([&] { relocate(model); }),
+              "This program requires too much code memory (65536 bytes max); 32769 bytes are copies of procedures that "
+              "wait, for each page has its own");
+}
+
 TEST(Relocation, EventDirectoryReachesToTheHighestEvent) {
     for (auto [event, entries] : {std::pair(-1, 33), {5, 33}, {40, 41}}) {
         TestModel model;
