@@ -44,7 +44,7 @@ private:
     Instructions valueOf(Operand operand) const;
     Instructions contentOf(const Operand& operand) const;
     Instructions placeOf(Operand operand) const;
-    Instructions valuesOf(Operand left, Operand right) const;
+    Instructions valuesOf(Operand left, Operand right, bool isCommutative = false) const;
     WatchInstr readProperty(const Operand& property) const;
 
     Operand unary(EKvUnOp op, Operand operand) const;
@@ -210,10 +210,10 @@ Instructions Preparation::placeOf(Operand operand) const {
 }
 
 // What is computed goes first, so that a long expression only ever grows at its end. In the device, such a value
-// stays in its register only if the other one needs none.
-Instructions Preparation::valuesOf(Operand left, Operand right) const {
+// stays in its register only if the other one needs none, or if it is the last one and their order doesn't matter.
+Instructions Preparation::valuesOf(Operand left, Operand right, bool isCommutative) const {
     if (!right.is(EKvWatchValue_Const) && !right.is(EKvWatchValue_Address)) left = rounded(std::move(left));
-    if (!left.is(EKvWatchValue_Const)) right = rounded(std::move(right));
+    if (!left.is(EKvWatchValue_Const) && !isCommutative) right = rounded(std::move(right));
     const bool needsSwap = !left.is(EKvWatchValue_Dynamic) && right.is(EKvWatchValue_Dynamic);
     Instructions first = valueOf(std::move(left)), second = valueOf(std::move(right));
     if (needsSwap) return std::move(second) + std::move(first) + WatchInstr{Swap};
@@ -334,10 +334,12 @@ Ref<IKvType> Preparation::integerType(EKvBinOp op, const Operand& left, const Op
 }
 
 Operand Preparation::integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const {
-
-    Operand result{type,
-                   valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Integers, .type = type, .op = op}};
+    const UpperHalf upperHalf = UpperHalfOf(op, rules_->inRegister(left), rules_->inRegister(right));
+    const bool isCommutative = op == EKvBinOp_Add || op == EKvBinOp_Mul;
+    Operand result{type, valuesOf(std::move(left), std::move(right), isCommutative) +
+                             WatchInstr{.kind = Integers, .type = type, .op = op}};
     result.registerType = type;
+    result.upperHalf = upperHalf;
     return result;
 }
 

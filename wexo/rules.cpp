@@ -24,14 +24,15 @@ Ref<IKvType> Rules::operandType(const Operand& operand) const {
         com::call(*database_.constants, &IKvConstMgr::CreateIntValueEx, database_.toLong(operand.constant), flags));
 }
 
-// An `unsigned` that holds -1 equals -1, but no constant from 0 on. What was computed is more or less than others with
-// all its bits.
+ShortInteger Rules::inRegister(const Operand& operand) const {
+    const auto signIf = [](bool hasSign) { return hasSign ? UpperHalf::sign : UpperHalf::zeros; };
+    if (operand.is(EKvWatchValue_Const)) return {signIf(database_.toLong(operand.constant) < 0), true};
+    if (operand.upperHalf == UpperHalf::anything) return {operand.upperHalf, false};
+    return {signIf(com::get(*operand.valueType(), &IKvType::get_IsSignedType)), false};
+}
+
 bool Rules::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {
-    const auto isFromZero = [&](const Operand& operand) {
-        return operand.is(EKvWatchValue_Const) && database_.toLong(operand.constant) >= 0;
-    };
-    if (isFromZero(left) || isFromZero(right)) return false;
-    return op == EKvRelOp_Eq || op == EKvRelOp_Ne || !(left.registerType || right.registerType);
+    return MeetAsWords(op, inRegister(left), inRegister(right));
 }
 
 ULONG_PTR Rules::measure(const Ref<IKvType>& type) const { return kc::SizeofType(*type); }
