@@ -1,7 +1,7 @@
 #pragma once
 // An operand of a watch's expression, while that is lowered.
 
-#include "common/model/short_integers.h"
+#include "common/model/integers.h"
 #include "wexo/database.h"
 #include "wexo/programs.h"
 #include "wexo/watch_value.h"

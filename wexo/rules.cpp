@@ -95,6 +95,7 @@ public:
         if (!database_.hasWideRegisters) return type;
         return database_.simple(com::get(*type, &IKvType::get_IsSignedType) ? EKvType_Int32 : EKvType_UInt32);
     }
+    bool takesShortcuts() const override { return false; }
     bool meetAsWords(EKvRelOp, const Operand&, const Operand&) const override { return false; }
     ULONG_PTR measure(const Ref<IKvType>& type) const override { return sizeOf(type); }
     bool isPassedArray(const Ref<IKvType>& type) const override {

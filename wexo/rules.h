@@ -26,6 +26,7 @@ public:
     virtual Ref<IKvType> operandType(const Operand& operand) const;
     // What computes integers of the type.
     virtual Ref<IKvType> registerType(const Ref<IKvType>& type) const { return type; }
+    virtual bool takesShortcuts() const { return true; } // see ShortcutOf
     ShortInteger inRegister(const Operand& operand) const;
     virtual bool meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const;
     virtual ULONG_PTR measure(const Ref<IKvType>& type) const;

@@ -395,7 +395,7 @@ class Comparisons {
 public:
     Comparisons(bool isC, uint32_t seed) : isC_(isC), random_(seed) {}
 
-    std::string next() { return term(2) + " " + pick(isC_ ? relationsOfC : relationsOfBasic) + " " + operand(2); }
+    std::string next() { return joined(2, isC_ ? relationsOfC : relationsOfBasic); }
 
     std::string declarations() {
         std::string text = isC_ ? "char here;\n" : "Dim here As Byte\n";
@@ -426,15 +426,18 @@ private:
         constants{"0", "1", "2", "100", "200", "300", "40000", "65535", "70000", "(-1)", "(-200)", "(-40000)"};
 
     const std::string& pick(const Choice& choice) { return choice[random_() % choice.size()]; }
-    std::string operand(int depth) { return random_() % 4 ? term(depth) : pick(constants); }
-    std::string term(int depth) { // which is no constant
+    std::string operand(int depth) { // which is no constant
         const uint32_t form = depth ? random_() % 8 : 0;
         if (form < 3) return variables[random_() % variables.size()].name;
-        if (form == 3) return "(" + pick(isC_ ? prefixesOfC : prefixesOfBasic) + term(depth - 1) + ")";
-        const std::string left = "(" + term(depth - 1) + " ";
-        if (form == 4)
-            return left + pick(isC_ ? withConstantsOfC : withConstantsOfBasic) + " " + pick({"1", "3"}) + ")";
-        return left + pick(isC_ ? operatorsOfC : operatorsOfBasic) + " " + operand(depth - 1) + ")";
+        if (form == 3) return "(" + pick(isC_ ? prefixesOfC : prefixesOfBasic) + operand(depth - 1) + ")";
+        if (form > 4) return "(" + joined(depth - 1, isC_ ? operatorsOfC : operatorsOfBasic) + ")";
+        const std::string& operation = pick(isC_ ? withConstantsOfC : withConstantsOfBasic);
+        return "(" + operand(depth - 1) + " " + operation + " " + pick({"1", "3"}) + ")";
+    }
+    std::string joined(int depth, const Choice& operators) {
+        const std::string first = operand(depth), second = random_() % 4 ? operand(depth) : pick(constants);
+        const std::string operation = " " + pick(operators) + " ";
+        return random_() % 2 ? first + operation + second : second + operation + first;
     }
 
     const bool isC_;

@@ -1,7 +1,7 @@
 // What the operator manager makes of an operation while a front end builds: a constant, the operand itself, or an
 // instruction and the temporary that it writes. The operator turns that instruction into code later.
 
-#include "common/model/short_integers.h"
+#include "common/model/integers.h"
 #include "modra/codegen/generator.h"
 #include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/operators/offsets.h"
@@ -21,16 +21,15 @@ bool isConstantOf(EKvType kind, const Value& value) { return value.isConstant() 
 // A constant reference stands for what the memory will hold.
 bool isKnown(const Value& value) { return value.isConstant() && !isConstantOf(EKvType_Reference, value); }
 
-// x + 0 is x and x * 0 is 0, unless the operation has to convert x: i * 1.0, i * 1L.
+// None if the operation has to convert the operand: i * 1.0, i * 1L.
 std::optional<Value> shortcut(EKvBinOp kind, const Value& left, const Value& right, CKvTypeRoot& resultType) {
     if (!isKnown(right) || operandType(left.type).compare(resultType) != 0) return {};
     if (!resultType.isInteger() && resultType.kind != EKvType_Pointer) return {};
-    const int32_t number = toLong(right.constant);
-    if (number == 1 && (kind == EKvBinOp_Mul || kind == EKvBinOp_Div)) return left;
-    if (number != 0) return {};
-    if (kind == EKvBinOp_Add || kind == EKvBinOp_Sub || kind == EKvBinOp_Or || kind == EKvBinOp_Xor) return left;
-    if (kind == EKvBinOp_Mul || kind == EKvBinOp_And) return Constant(resultType);
-    return {};
+    switch (ShortcutOf(kind, toLong(right.constant))) {
+    case Shortcut::operand: return left;
+    case Shortcut::zero: return Constant(resultType);
+    default: return {};
+    }
 }
 
 ShortInteger inRegister(const Value& value) {

@@ -1,9 +1,28 @@
 #pragma once
-// How integers of 16 bits and less meet in registers of 32 bits. The watches must decide it as the code generator does.
+// How programs in C compute with integers. The watches must decide it as the code generator does.
 
 #include "interfaces/modra.h"
 
-// What a register holds above an integer's 16 bits.
+#include <cstdint>
+
+enum class Shortcut { none, operand, zero };
+
+// x + 0 is x, and x * 0 is 0.
+constexpr Shortcut ShortcutOf(EKvBinOp operation, int32_t constant) {
+    using enum Shortcut;
+    switch (operation) {
+    case EKvBinOp_Add:
+    case EKvBinOp_Sub:
+    case EKvBinOp_Or:
+    case EKvBinOp_Xor: return constant == 0 ? operand : none;
+    case EKvBinOp_Mul: return constant == 0 ? zero : constant == 1 ? operand : none;
+    case EKvBinOp_Div: return constant == 1 ? operand : none;
+    case EKvBinOp_And: return constant == 0 ? zero : none;
+    default: return none;
+    }
+}
+
+// What a register of 32 bits holds above an integer's 16.
 enum class UpperHalf {
     zeros,
     sign,     // of an `int`, or of a constant below 0
