@@ -26,6 +26,9 @@ Ref<IKvType> referenceTo(const Ref<IKvType>& type) { return modified(type, EKvMo
 
 bool isCommutative(EKvBinOp op) { return op == EKvBinOp_Add || op == EKvBinOp_Mul; }
 
+// Only the device knows how long such an array and its elements are.
+bool isPassedArray(const Ref<IKvType>& type) { return isReference(type) && KindOf(targetOf(type)) == EKvType_ArrayB; }
+
 [[noreturn]] void refuseToPush() { refuse("cannot push this kind of value"); }
 [[noreturn]] void refuseTypes() { refuse("invalid operator for this type(s)"); }
 
@@ -201,7 +204,7 @@ Instructions Preparation::valueOf(Operand operand) const {
 // Instructions that push what lies at the operand's address; of a parameter, the reference.
 Instructions Preparation::contentOf(const Operand& operand) const {
     Instructions code{{.kind = ReadMemory, .type = operand.type, .item = operand.item, .number = operand.address}};
-    if (!rules_->isPassedArray(operand.type)) return code;
+    if (!isPassedArray(operand.type)) return code;
     return std::move(code) + WatchInstr{ReadHeader} + WatchInstr{.kind = PassedArray, .type = targetOf(operand.type)};
 }
 
@@ -469,7 +472,7 @@ Operand Preparation::measure() {
 // a[i], p[i]
 Operand Preparation::element(Operand whole, Operand index, IKvBinaryOperator& selected) const {
     const bool isPointer = whole.valueKind() == EKvType_Pointer;
-    if (index.is(EKvWatchValue_Const) && !rules_->isPassedArray(whole.type)) {
+    if (index.is(EKvWatchValue_Const) && !isPassedArray(whole.type)) {
         checkIndex(whole.valueType(), database_.toLong(index.constant));
         ULONG_PTR offset = 0;
         if (whole.valueKind() == EKvType_String)

@@ -98,9 +98,6 @@ public:
     bool takesShortcuts() const override { return false; }
     bool meetAsWords(EKvRelOp, const Operand&, const Operand&) const override { return false; }
     ULONG_PTR measure(const Ref<IKvType>& type) const override { return sizeOf(type); }
-    bool isPassedArray(const Ref<IKvType>& type) const override {
-        return isReference(type) && KindOf(targetOf(type)) == EKvType_ArrayB;
-    }
 
     // The compiler computes constants in 64 bits, and the result must fit into 32.
     Ref<IKvValue> fold(EKvUnOp op, IKvUnaryOperator& model, const Ref<IKvValue>& operand) const override {

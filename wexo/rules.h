@@ -30,8 +30,6 @@ public:
     ShortInteger inRegister(const Operand& operand) const;
     virtual bool meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const;
     virtual ULONG_PTR measure(const Ref<IKvType>& type) const;
-    // Whether only the device knows how long the array and its elements are. C counts on what the parameter says.
-    virtual bool isPassedArray(const Ref<IKvType>&) const { return false; }
 
     virtual Ref<IKvValue> fold(EKvUnOp op, IKvUnaryOperator& model, const Ref<IKvValue>& operand) const;
     virtual Ref<IKvValue> fold(EKvBinOp op, IKvBinaryOperator& model, const Ref<IKvValue>& left,

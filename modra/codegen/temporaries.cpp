@@ -9,7 +9,7 @@ bool isReference(const CKvVariable& variable) { return required(variable.type).k
 
 bool isPassedArray(const CKvVariable& variable) {
     return isReference(variable) && required(variable.type).modify(EKvModifyType_Dereference).kind == EKvType_ArrayB &&
-           (variable.variableKind == EKvVariable_Arg || variable.isPassedRow);
+           (variable.variableKind == EKvVariable_Arg || variable.isPassedElement);
 }
 
 bool isBitField(const CKvVariable& variable) {

@@ -296,6 +296,16 @@ End Sub
                           {"late(0)", "it refers to no array yet"}});
 }
 
+TEST(Watches, FindTheElementsOfAnArrayThatBasicHasPassedToC) {
+    Debugger debugger("tests/watches/files", "main.kbs", c);
+    debugger.runIn("second.kc", "// passed");
+    debugger.expectShown({{"names[1]", "\"a long name!\""},
+                          {"names[i - 1]", "\"a long name\""},
+                          {"table[i][i] + table[0][1]", "15"},
+                          {"numbers[i]", "7"},
+                          {"names[3]", "index 3 is out of range: the array has 3 elements"}});
+}
+
 struct Computed {
     std::string type, expression;
 };

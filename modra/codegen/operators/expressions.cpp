@@ -129,6 +129,8 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
     const Operands operands(*this, first, second);
     result.hasUpperHalf = type.isInteger() && UpperHalfOf(kind, inRegister(*operands.left),
                                                           inRegister(*operands.right)) == UpperHalf::anything;
+    const CKvVariable* whole = kind == EKvBinOp_Idx ? operands.left->variable() : nullptr;
+    result.isPassedElement = whole && isPassedArray(*whole);
     generator.createBinOp(*op, result, *operands.left, *operands.right);
     return result;
 }

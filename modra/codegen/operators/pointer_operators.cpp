@@ -180,7 +180,6 @@ void CKvIdxOperator_arr::askForPlace(CKvFunction& finder, CKvVariable& target, C
     module().moves.moveRef(*finder.result, place);
     generator.createInvoke(finder);
     generator.createRegLoad(place, EKvReg_A);
-    target.isPassedRow = true;
     generator.createRegSetResult(target);
 }
 
