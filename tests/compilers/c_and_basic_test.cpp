@@ -261,6 +261,41 @@ End Sub
               "a long  abcd,,!+;Z lo,a lo,!+ a lo  Z lo,a lo,!+;abcd,,!+ 433 1111222233334444 ");
 }
 
+TEST(CAndBasic, HaveTheSameConstants) {
+    const std::string names[] = {"A", "B", "C", "D", "E", "F", "G", "H"}, texts[] = {"S", "T", "U"};
+    const std::string header = R"(
+Const A = &HFFFFFFFF
+Const B = -2147483648
+Const C = &B1010 + &17 + 017
+Const D = `\` Shl 8 + `AB`
+Const E = 4000000000
+Const F = -1.5e-3
+Const G = 0.1 * 3
+Const H = 16777217
+Const S = "\x41\e\\n\n" + "\x22"
+Const T = "C:\\dir\\new"
+Const U = "Gr\xC3\xB6\0ss"
+Declare inBasic As String
+Declare inC As String
+Declare number As Real
+Declare Sub AddInC()
+)";
+    std::string basic = "Include \"shared.kbh\"\nDim inBasic, inC As String\nDim number As Real\nSub on_sys_init()\n";
+    std::string c = "#includeb \"shared.kbh\"\nvoid AddInC() {\n";
+    for (const std::string& name : names) {
+        basic += "number = " + name + "\ninBasic = inBasic + lstri(number * 10000) + \" \"\n";
+        c += "number = " + name + "; inC += lstri(number * 10000) + \" \";\n";
+    }
+    for (const std::string& name : texts) {
+        basic += "inBasic = inBasic + " + name + "\n";
+        c += "inC += " + name + ";\n";
+    }
+    Application application(
+        Project({{"shared.kbh", header}, {"more.kc", c + "}\n"}, {"main.kbs", basic + "AddInC()\nEnd Sub\n"}}));
+    EXPECT_EQ(application.text("inC"), application.text("inBasic"));
+    EXPECT_THAT(application.text("inC"), HasSubstr("A\x1B\\n\n\"C:\\dir\\newGr\xC3\xB6"));
+}
+
 TEST(CAndBasic, ResultsThatBasicHasNotSetAreEmptyInC) {
     const std::string header =
         "Type Item\nname As String(5)\ncounts(2) As Word\nEnd Type\n"
