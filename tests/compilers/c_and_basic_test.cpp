@@ -196,6 +196,8 @@ void ChangeInC(__basic string<6> (&names)[2], __basic int (&table)[2][2], __basi
     add(names[at]);
     table[at][at] = table[at - 1][at] + 1;
     labels[at][at] += labels[0][0] + "x";
+    labels[0] = labels[at];
+    say(at ? names[at] : "none");
 }
 void CopyInC(__basic string<6> (&names)[2], __basic string<6> (&others)[2], __basic unsigned (&numbers)[2]) {
     string<6> __basic own[2];
@@ -243,9 +245,10 @@ Sub on_sys_init()
     short_names(2) = "s"
     table(0, 1) = 7
     labels(0, 0) = "l"
+    labels(1, 2) = "third"
     ChangeInC(names, table, labels, 1)
     SayAll()
-    Say(stri(table(1, 1)) + labels(1, 1))
+    Say(stri(table(1, 1)) + labels(0, 1) + labels(0, 2))
     ChangeInC(short_names, table, labels, 2)
     SayAll()
     CopyInC(names, short_names, numbers)
@@ -257,8 +260,9 @@ Sub on_sys_init()
 End Sub
 )";
     EXPECT_EQ(Application(Project({{"shared.kbh", header}, {"more.kc", c}, {"main.kbs", basic}})).text("report"),
-              "Z long name,a long name!+,third;abcd,,s 8lx Z long name,a long name!+,third;abcd,,!+ "
-              "a long  abcd,,!+;Z lo,a lo,!+ a lo  Z lo,a lo,!+;abcd,,!+ 433 1111222233334444 ");
+              "a long name!+ Z long name,a long name!+,third;abcd,,s 8lxthird "
+              "!+ Z long name,a long name!+,third;abcd,,!+ a long  abcd,,!+;Z lo,a lo,!+ "
+              "a lo  Z lo,a lo,!+;abcd,,!+ 433 1111222233334444 ");
 }
 
 TEST(CAndBasic, HaveTheSameConstants) {
