@@ -278,6 +278,7 @@ private:
     Value ParsePostfix();
     void ParseSubscriptSuffix(const Value& value);
     void ParseMemberSuffix(const Value& value);
+    bool IsPassed(IKvCodeGenValue& value, EKvType kind) const;
     bool GivesPartsOfCopy(IKvCodeGenValue& value);
     void NotePartOfCopy(IKvCodeGenValue& part);
     Value ParseStepSuffix(const Value& value);
@@ -337,6 +338,7 @@ private:
     // The body that is being read.
     Function function_;
     std::unordered_set<IKvFunction*> callees_;
+    std::unordered_set<IKvVariable*> passedElements_; // of arrays that were passed by reference
     orx::sl::HashTable<orx::sl::String, TLabel> labels_;
 
     // A page: its text so far, and where the code behind that text begins.

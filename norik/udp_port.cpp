@@ -52,8 +52,10 @@ void FindingPort::send(std::string_view request, const network::MacAddress& devi
     if (!isRepeated) unanswered_.emplace_back(request);
     if (unanswered_.size() > mostWaiting) unanswered_.pop_front();
 
-    const bool isKey = request.substr(request.find(']') + 1).starts_with('K');
-    wasDirect_ = device_->ip && (isKey || (!isRepeated && device_->silences < mostSilences));
+    const std::string_view command = request.substr(request.find(']') + 1);
+    const bool isTrusted = device_->hasIp && !isRepeated && device_->silences < mostSilences;
+    wasDirect_ = device_->ip && (isTrusted || command.starts_with('K'));
+    mayRestart_ = command.starts_with('E') || command.starts_with('T'); // the end of a session, and of an upload
     socket_.send(request, {wasDirect_ ? device_->ip : way_.to, port_});
 }
 
@@ -67,6 +69,7 @@ void FindingPort::hear(std::string_view datagram, uint32_t sender) {
         --device_->silences;
     const bool isInside = !((sender ^ way_.adapter.ip) & way_.adapter.netmask);
     if (isInside) device_->ip = sender;
+    device_->hasIp = isInside && !mayRestart_;
 }
 
 std::vector<UdpWay> udpWays() {

@@ -40,14 +40,15 @@ struct UdpWay {
 std::vector<UdpWay> udpWays(); // this computer, and the networks of all its adapters
 
 // Everybody in a network hears a broadcast. So the device behind it is written to directly once it has answered from
-// within the network. Only what it leaves unanswered is broadcast again, for it may have another address by now; but
-// never the key that is to protect it.
+// within the network. Only what it leaves unanswered is broadcast again, for it may have another address by now, and
+// what follows a restart, for it may have none; but never the key that is to protect it.
 class FindingPort : public DevicePort {
 public:
     // Shared by all ports that look for one device on one way.
     struct Device {
-        uint32_t ip = 0;  // 0: not heard yet
-        int silences = 0; // in a row, of this address: perhaps another one has it too
+        uint32_t ip = 0;    // 0: not heard yet
+        bool hasIp = false; // as far as known: a restart takes it away until the application sets it again
+        int silences = 0;   // in a row, of this address: perhaps another one has it too
     };
     FindingPort(const UdpWay& way, uint16_t port, std::shared_ptr<Device> device, DatagramHandler arrived);
     void send(std::string_view request, const network::MacAddress& device) override;
@@ -61,6 +62,7 @@ private:
     network::MacAddress mac_{};
     std::deque<std::string> unanswered_; // since the device was heard
     bool wasDirect_ = false;             // the last request
+    bool mayRestart_ = false;            // the device, after the last request
     PortSocket socket_;
 };
 

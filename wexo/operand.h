@@ -1,6 +1,7 @@
 #pragma once
 // An operand of a watch's expression, while that is lowered.
 
+#include "common/model/integers.h"
 #include "wexo/database.h"
 #include "wexo/programs.h"
 #include "wexo/watch_value.h"
@@ -23,8 +24,9 @@ struct Operand : WatchValue {
     EKvType valueKind() const { return KindOf(valueType()); }
 
     Instructions code;
-    std::vector<WatchValue> meanings = {}; // of a name, while there are several
-    Ref<IKvType> registerType = {};        // of a computed integer, where BASIC has another one than the model
+    std::vector<WatchValue> meanings = {};  // of a name, while there are several
+    Ref<IKvType> registerType = {};         // of a computed integer, where BASIC has another one than the model
+    UpperHalf upperHalf = UpperHalf::zeros; // of a computed integer
     bool isDecision = false; // a constant like Not True, behind which BASIC's And and Or ask for truths, not for bits
 };
 

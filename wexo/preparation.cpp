@@ -24,6 +24,11 @@ Instructions operator+(Instructions code, Instructions more) {
 
 Ref<IKvType> referenceTo(const Ref<IKvType>& type) { return modified(type, EKvModifyType_Reference); }
 
+bool isCommutative(EKvBinOp op) { return op == EKvBinOp_Add || op == EKvBinOp_Mul; }
+
+// Only the device knows how long such an array and its elements are.
+bool isPassedArray(const Ref<IKvType>& type) { return isReference(type) && KindOf(targetOf(type)) == EKvType_ArrayB; }
+
 [[noreturn]] void refuseToPush() { refuse("cannot push this kind of value"); }
 [[noreturn]] void refuseTypes() { refuse("invalid operator for this type(s)"); }
 
@@ -44,7 +49,7 @@ private:
     Instructions valueOf(Operand operand) const;
     Instructions contentOf(const Operand& operand) const;
     Instructions placeOf(Operand operand) const;
-    Instructions valuesOf(Operand left, Operand right) const;
+    Instructions valuesOf(Operand left, Operand right, bool maySwap = false) const;
     WatchInstr readProperty(const Operand& property) const;
 
     Operand unary(EKvUnOp op, Operand operand) const;
@@ -52,6 +57,8 @@ private:
     Operand indirection(Operand pointer) const;
     Operand binary(EKvBinOp op, Operand left, Operand right) const;
     Operand arithmetic(EKvBinOp op, Operand left, Operand right) const;
+    std::optional<Operand> shortcut(EKvBinOp op, const Ref<IKvType>& type, const Operand& left,
+                                    const Operand& right) const;
     Operand integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const;
     Operand logical(EKvBinOp op, Operand left, Operand right) const;
     Ref<IKvType> integerType(EKvBinOp op, const Operand& left, const Operand& right) const;
@@ -197,7 +204,7 @@ Instructions Preparation::valueOf(Operand operand) const {
 // Instructions that push what lies at the operand's address; of a parameter, the reference.
 Instructions Preparation::contentOf(const Operand& operand) const {
     Instructions code{{.kind = ReadMemory, .type = operand.type, .item = operand.item, .number = operand.address}};
-    if (!rules_->isPassedArray(operand.type)) return code;
+    if (!isPassedArray(operand.type)) return code;
     return std::move(code) + WatchInstr{ReadHeader} + WatchInstr{.kind = PassedArray, .type = targetOf(operand.type)};
 }
 
@@ -210,10 +217,10 @@ Instructions Preparation::placeOf(Operand operand) const {
 }
 
 // What is computed goes first, so that a long expression only ever grows at its end. In the device, such a value
-// stays in its register only if the other one needs none.
-Instructions Preparation::valuesOf(Operand left, Operand right) const {
+// stays in its register only if the other one needs none, or if it is the last one and their order doesn't matter.
+Instructions Preparation::valuesOf(Operand left, Operand right, bool maySwap) const {
     if (!right.is(EKvWatchValue_Const) && !right.is(EKvWatchValue_Address)) left = rounded(std::move(left));
-    if (!left.is(EKvWatchValue_Const)) right = rounded(std::move(right));
+    if (!maySwap) right = rounded(std::move(right));
     const bool needsSwap = !left.is(EKvWatchValue_Dynamic) && right.is(EKvWatchValue_Dynamic);
     Instructions first = valueOf(std::move(left)), second = valueOf(std::move(right));
     if (needsSwap) return std::move(second) + std::move(first) + WatchInstr{Swap};
@@ -249,11 +256,11 @@ Operand Preparation::unary(EKvUnOp op, Operand operand) const {
     if (KindOf(type) == EKvType_Float)
         return {type, valueOf(std::move(operand)) + WatchInstr{.kind = Unary, .type = type, .op = op}};
 
-    const bool isMinus = op == EKvUnOp_Minus; // 0 - x, x Xor -1
-    const Operand other = WatchValue::ofConstant(valueOfNumber(database_.simple(EKvType_Int32), isMinus ? 0 : -1));
+    // x * -1, x Xor -1
+    const Operand allBits = WatchValue::ofConstant(valueOfNumber(database_.simple(EKvType_Int32), -1));
     const Ref<IKvType> registerType = integerType(EKvBinOp_Sub, operand, operand);
-    Operand result = isMinus ? integers(EKvBinOp_Sub, registerType, other, std::move(operand))
-                             : integers(EKvBinOp_Xor, registerType, std::move(operand), other);
+    Operand result =
+        integers(op == EKvUnOp_Minus ? EKvBinOp_Mul : EKvBinOp_Xor, registerType, std::move(operand), allBits);
     result.type = type;
     return result;
 }
@@ -333,11 +340,30 @@ Ref<IKvType> Preparation::integerType(EKvBinOp op, const Operand& left, const Op
     return rules_->registerType(type);
 }
 
-Operand Preparation::integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const {
+// A result that the program has without computing.
+std::optional<Operand> Preparation::shortcut(EKvBinOp op, const Ref<IKvType>& type, const Operand& left,
+                                             const Operand& right) const {
+    const bool swaps = left.is(EKvWatchValue_Const) && isCommutative(op);
+    const Operand &operand = swaps ? right : left, &constant = swaps ? left : right;
+    if (!constant.is(EKvWatchValue_Const) || !rules_->takesShortcuts()) return {};
+    if (com::call(*rules_->operandType(operand), &IKvType::Compare, type.get()) != 0) return {};
+    switch (ShortcutOf(op, database_.toLong(constant.constant))) {
+    case Shortcut::operand: return operand.registerType ? operand : Operand(type, valueOf(operand));
+    case Shortcut::zero: {
+        Operand zero = WatchValue::ofConstant(valueOfNumber(type, 0));
+        zero.registerType = type; // it stays as wide
+        return zero;
+    }
+    default: return {};
+    }
+}
 
-    Operand result{type,
-                   valuesOf(std::move(left), std::move(right)) + WatchInstr{.kind = Integers, .type = type, .op = op}};
+Operand Preparation::integers(EKvBinOp op, const Ref<IKvType>& type, Operand left, Operand right) const {
+    const UpperHalf upperHalf = UpperHalfOf(op, rules_->inRegister(left), rules_->inRegister(right));
+    Operand result{type, valuesOf(std::move(left), std::move(right), isCommutative(op)) +
+                             WatchInstr{.kind = Integers, .type = type, .op = op}};
     result.registerType = type;
+    result.upperHalf = upperHalf;
     return result;
 }
 
@@ -351,6 +377,7 @@ Operand Preparation::arithmetic(EKvBinOp op, Operand left, Operand right) const 
     const bool areConstants = left.is(EKvWatchValue_Const) && right.is(EKvWatchValue_Const);
     if (areConstants) return WatchValue::ofConstant(rules_->fold(op, *selected, left.constant, right.constant));
     if (const Ref<IKvType> registerType = integerType(op, left, right)) {
+        if (std::optional<Operand> known = shortcut(op, registerType, left, right)) return std::move(*known);
         Operand result = integers(op, registerType, std::move(left), std::move(right));
         result.type = type;
         return result;
@@ -445,7 +472,7 @@ Operand Preparation::measure() {
 // a[i], p[i]
 Operand Preparation::element(Operand whole, Operand index, IKvBinaryOperator& selected) const {
     const bool isPointer = whole.valueKind() == EKvType_Pointer;
-    if (index.is(EKvWatchValue_Const) && !rules_->isPassedArray(whole.type)) {
+    if (index.is(EKvWatchValue_Const) && !isPassedArray(whole.type)) {
         checkIndex(whole.valueType(), database_.toLong(index.constant));
         ULONG_PTR offset = 0;
         if (whole.valueKind() == EKvType_String)

@@ -24,14 +24,15 @@ Ref<IKvType> Rules::operandType(const Operand& operand) const {
         com::call(*database_.constants, &IKvConstMgr::CreateIntValueEx, database_.toLong(operand.constant), flags));
 }
 
-// An `unsigned` that holds -1 equals -1, but no constant from 0 on. What was computed is more or less than others with
-// all its bits.
+ShortInteger Rules::inRegister(const Operand& operand) const {
+    const auto signIf = [](bool hasSign) { return hasSign ? UpperHalf::sign : UpperHalf::zeros; };
+    if (operand.is(EKvWatchValue_Const)) return {signIf(database_.toLong(operand.constant) < 0), true};
+    if (operand.upperHalf == UpperHalf::anything) return {operand.upperHalf, false};
+    return {signIf(com::get(*operand.valueType(), &IKvType::get_IsSignedType)), false};
+}
+
 bool Rules::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {
-    const auto isFromZero = [&](const Operand& operand) {
-        return operand.is(EKvWatchValue_Const) && database_.toLong(operand.constant) >= 0;
-    };
-    if (isFromZero(left) || isFromZero(right)) return false;
-    return op == EKvRelOp_Eq || op == EKvRelOp_Ne || !(left.registerType || right.registerType);
+    return MeetAsWords(op, inRegister(left), inRegister(right));
 }
 
 ULONG_PTR Rules::measure(const Ref<IKvType>& type) const { return kc::SizeofType(*type); }
@@ -94,11 +95,9 @@ public:
         if (!database_.hasWideRegisters) return type;
         return database_.simple(com::get(*type, &IKvType::get_IsSignedType) ? EKvType_Int32 : EKvType_UInt32);
     }
+    bool takesShortcuts() const override { return false; }
     bool meetAsWords(EKvRelOp, const Operand&, const Operand&) const override { return false; }
     ULONG_PTR measure(const Ref<IKvType>& type) const override { return sizeOf(type); }
-    bool isPassedArray(const Ref<IKvType>& type) const override {
-        return isReference(type) && KindOf(targetOf(type)) == EKvType_ArrayB;
-    }
 
     // The compiler computes constants in 64 bits, and the result must fit into 32.
     Ref<IKvValue> fold(EKvUnOp op, IKvUnaryOperator& model, const Ref<IKvValue>& operand) const override {

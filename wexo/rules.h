@@ -26,10 +26,10 @@ public:
     virtual Ref<IKvType> operandType(const Operand& operand) const;
     // What computes integers of the type.
     virtual Ref<IKvType> registerType(const Ref<IKvType>& type) const { return type; }
+    virtual bool takesShortcuts() const { return true; } // see ShortcutOf
+    ShortInteger inRegister(const Operand& operand) const;
     virtual bool meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const;
     virtual ULONG_PTR measure(const Ref<IKvType>& type) const;
-    // Whether only the device knows how long the array and its elements are. C counts on what the parameter says.
-    virtual bool isPassedArray(const Ref<IKvType>&) const { return false; }
 
     virtual Ref<IKvValue> fold(EKvUnOp op, IKvUnaryOperator& model, const Ref<IKvValue>& operand) const;
     virtual Ref<IKvValue> fold(EKvBinOp op, IKvBinaryOperator& model, const Ref<IKvValue>& left,

@@ -1,4 +1,5 @@
 #include "basko/parser/parser.h"
+#include "basko/source/scanner.h"
 
 namespace kb {
 
@@ -120,11 +121,11 @@ TOperand CParser::ParsePrimary() {
     }
     case tokenIdentifier: return NamesForeignMacro() ? ParsePrimary() : LookupIdentifier(Consume());
     case tokenInteger: {
-        const TToken& token = Consume();
+        const TToken& token = ConsumeNumber();
         return {SimpleType(EKvType_Int16), nullptr,
                 TConstant{int64_t(uint32_t(token.integer)), token.IsTruth() ? Meaning::truth : Meaning::number}};
     }
-    case tokenReal: return {SimpleType(EKvType_Float), nullptr, TConstant{float(Consume().real)}};
+    case tokenReal: return {SimpleType(EKvType_Float), nullptr, TConstant{float(ConsumeNumber().real)}};
     case tokenLiteral: return {StringType(UINT8_MAX), nullptr, TConstant{std::string(Consume().text)}};
     case keywordSizeOf: return ParseSizeOf();
     case keywordCountOf: return ParseCountOf();
@@ -132,6 +133,13 @@ TOperand CParser::ParsePrimary() {
         if (IsOnThisLine() && !endsExpression(NextCode())) Consume();
         return Placeholder();
     }
+}
+
+// C takes the constants of BASIC headers that BASIC itself has never read.
+const TToken& CParser::ConsumeNumber() {
+    const TToken& number = Consume();
+    if (!IsGoodNumber(number)) OnSilentError(number);
+    return number;
 }
 
 TOperand CParser::LookupIdentifier(const TToken& name) {

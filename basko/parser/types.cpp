@@ -97,9 +97,15 @@ bool CParser::ParseEnum() {
 
 // green = 5,
 bool CParser::ParseEnumMember(IKvEnumType& type, int64_t& value) {
+    constexpr int64_t noNumber = INT64_MAX;
+    const TToken first = Peek();
     const std::optional<TDeclText> name = ParseDeclName();
     if (!name) return false;
-    if (Accept(tokenEqual)) value = ParseConstantInteger().value_or(value);
+    if (Accept(tokenEqual)) value = ParseConstantInteger().value_or(noNumber);
+    if (value > UINT32_MAX) {
+        OnSilentError(first);
+        value = 0;
+    }
     Accept(',');
 
     const Ref<IKvEnumMember> known = com::call(type, &IKvEnumType::FindMemberNoCase, name->name);

@@ -4,6 +4,7 @@
 #include "system/text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -160,6 +161,13 @@ private:
     uint32_t& quoteRule_;
 };
 
+}
+
+bool IsGoodNumber(const TToken& number) {
+    if (number.flags & kpp::flagOverflow || std::isinf(float(number.real))) return false;
+    const std::string_view spelling = number.spelling.GetView();
+    if (spelling.starts_with('`')) return !number.text.IsEmpty() && number.text.GetView().size() <= 4;
+    return spelling.empty() || !continuesName(*spelling.end());
 }
 
 const kpp::TScannerCallbacks scannerCallbacks{

@@ -9,6 +9,9 @@ namespace kb {
 
 extern const kpp::TScannerCallbacks scannerCallbacks;
 
+// No compiler takes 4294967296, 1e39, 0x10, 12abc or `ABCDE`. Their tokens have some value all the same.
+bool IsGoodNumber(const TToken& number);
+
 // Without a preprocessor: directives are tokens like all others.
 class CLexer : public kpp::TRagelParser {
 public:

@@ -58,17 +58,8 @@ Value CCompiler::ParseBranches(const Value& condition) {
     return result;
 }
 
-// A parameter `string<3>& s` may be a longer text.
-static bool isTextOfAnyLength(IKvCodeGenValue& value) {
-    if (kindOf(value) != EKvCodeGenValue_Variable) return false;
-    const Variable variable = com::get(value, &IKvCodeGenValue::get_Variable);
-    const Type type = typeOf(*variable);
-    return com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Arg &&
-           kindOf(*type) == EKvType_Reference && kindOf(*operandType(*type)) == EKvType_String;
-}
-
 Type CCompiler::BranchType(const Value& branch) {
-    if (isTextOfAnyLength(*branch)) return StringType(longestString);
+    if (IsPassed(*branch, EKvType_String)) return StringType(longestString);
     const Type type = kc::BranchType(*types_, *TypeOf(branch), isConstant(*branch));
     if (kindOf(*type) == EKvType_Function) Raise(errorFunctionPointer);
     return type;

@@ -34,6 +34,7 @@ void CCompiler::BeginBody(const Function& function) {
     function_ = function;
     labels_.Clear();
     callees_.clear();
+    passedElements_.clear();
     check(generator_->ClearSection(MOFA_SECTION_CODE));
     SetCurrentBlock(com::get(*generator_, &IKvCodeGenMgr::CreateFunctionBlock, function.get()));
     check(generator_->ClearHasReturn());

@@ -112,11 +112,22 @@ Value CCompiler::ParsePostfix() {
 void CCompiler::ParseSubscriptSuffix(const Value& value) {
     Settled(value);
     NextToken();
-    const bool isCopy = GivesPartsOfCopy(*value);
+    const bool isCopy = GivesPartsOfCopy(*value), isPassed = IsPassed(*value, EKvType_ArrayB);
     const Value index = Settled(ParseExpression());
     Take(']');
     CheckHResult(operators_->CodeGenBinaryOperator(EKvBinOp_Idx, value.get(), index.get()));
     if (isCopy) NotePartOfCopy(*value);
+    if (isPassed) passedElements_.insert(com::get(*value, &IKvCodeGenValue::get_Variable).get());
+}
+
+// A parameter `string<3>& s`, or an element of `string<3> __basic (&a)[2]`, may be a longer text.
+bool CCompiler::IsPassed(IKvCodeGenValue& value, EKvType kind) const {
+    if (kindOf(value) != EKvCodeGenValue_Variable) return false;
+    const Variable variable = com::get(value, &IKvCodeGenValue::get_Variable);
+    const Type type = typeOf(*variable);
+    return kindOf(*type) == EKvType_Reference && kindOf(*operandType(*type)) == kind &&
+           (com::get(*variable, &IKvVariable::get_VariableKind) == EKvVariable_Arg ||
+            passedElements_.contains(variable.get()));
 }
 
 // .name   ->name

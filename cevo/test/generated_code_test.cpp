@@ -280,6 +280,21 @@ TEST(GeneratedCode, CopiesAndPointersKeepToTheirBounds) {
         });
 }
 
+TEST(GeneratedCode, TheSystemFindsTextsAndRowsOfPassedArrays) {
+    expectAllInC(
+        "string<5> __basic names[3]; int __basic table[2][3]; int i = 1; int one() { return 1; }\n"
+        "string<9> joined(string a, string b) { return a + b; }\n"
+        "void fill(string<5> __basic (&a)[3], int __basic (&m)[2][3]) {\n"
+        "    a[0] = \"x\"; a[i] = a[i - 1] + a[0]; a[one() + i] = joined(a[i], a[i - one()]); a[2L][0] = 'y';\n"
+        "    m[i][i + 1] = 7; m[0][m[1][2] - 5] = m[i][one() * 2] * 3 + m[i][i + i]; m[i - 1][0]--; }\n"
+        "void copy(string<5> __basic (&a)[3]) { string<5> __basic own[3]; own = a; own[0] = \"own\"; a = own; }",
+        {
+            {"fill(names, table); write(names[1] + names[2]);", "xxyxx"},
+            {"fill(names, table); print(table[0][2]); print(table[0][0]); print(table[1][2]);", "28 -1 7"},
+            {"fill(names, table); copy(names); write(names[0] + names[1]);", "ownxx"},
+        });
+}
+
 TEST(GeneratedCode, BasicFindsItsWayInArraysAndStructuresThatCHasMade) {
     const std::string header = "Type entry\nid As Word\nname As String(5)\nmarks(3) As Byte\nEnd Type\n"
                                "Declare Sub show(ByRef e As entry, i As Word)\n"

@@ -337,6 +337,13 @@ TEST_F(Messages, Headers) {
         {"Type T\n a As Byte\n", "3) : error C1263: unexpected end of file"},
         {"Declare 5 As Word\n", "1) : error C1262: syntax error: '5'"},
         {"Enum E\n 1\nEnd Enum\n", "2) : error C1262: syntax error: '1'"},
+        {"Const PHONE = 491234567890\n", "1) : error C1262: syntax error: '491234567890'"},
+        {"Const A = 5 And &H100000000\n", "1) : error C1262: syntax error: '&H100000000'"},
+        {"Const A = 1e39\n", "1) : error C1262: syntax error: '1e39'"},
+        {"Const A = 0x10\n", "1) : error C1262: syntax error: '0'"},
+        {"Const A = `ABCDE`\n", "1) : error C1262: syntax error: '`ABCDE`'"},
+        {"Enum E\n A = 1 / 0\nEnd Enum\n", "2) : error C1262: syntax error: 'A'"},
+        {"Enum E\n A = 4294967295\n B\nEnd Enum\n", "3) : error C1262: syntax error: 'B'"},
         {"\n#if MAX > 2\n#endif\n", "2) : error C1262: syntax error: 'MAX'"},
         {"\n#if MASK > 2\n#endif\n", "2) : error C1262: syntax error: 'MASK'"},
     };

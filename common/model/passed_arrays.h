@@ -1,7 +1,7 @@
 #pragma once
 // BASIC lets an array be passed on as another type: neither the numbers of elements nor the capacities of strings have
 // to agree. So an array tells the device by its first two bytes what it is. They are the place of a record in the
-// program's read-only data, which the program database has too. Code in C takes the parameter at its word.
+// program's read-only data, which the program database has too.
 
 #include "interfaces/modra.h"
 

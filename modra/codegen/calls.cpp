@@ -222,8 +222,9 @@ void CKvCallTac::passSystemArguments(CKvModule& module) {
     }
     for (size_t i = parameters.size(); i-- > 0;) {
         if (isDirect(i) || goesInPieces(i)) continue;
-        // Anything else is copied with its headers.
-        if (parameters[i]->type->kind == EKvType_String)
+        // Anything else is copied with its headers, but for an array that may have been another one.
+        const CKvVariable* source = operands_[i].variable();
+        if (parameters[i]->type->kind == EKvType_String || (source && isPassedArray(*source)))
             module.generator.construct(*parameters[i], *parameters[i]->type);
         pass(module, i);
     }

@@ -7,6 +7,11 @@ namespace modra {
 
 bool isReference(const CKvVariable& variable) { return required(variable.type).kind == EKvType_Reference; }
 
+bool isPassedArray(const CKvVariable& variable) {
+    return isReference(variable) && required(variable.type).modify(EKvModifyType_Dereference).kind == EKvType_ArrayB &&
+           (variable.variableKind == EKvVariable_Arg || variable.isPassedElement);
+}
+
 bool isBitField(const CKvVariable& variable) {
     return required(variable.type).modify(EKvModifyType_FullDereference).kind == EKvType_BitField;
 }

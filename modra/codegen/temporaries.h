@@ -11,6 +11,8 @@ inline bool isTemporary(const CKvVariable& variable) {
 }
 // It holds the address of what it stands for.
 bool isReference(const CKvVariable& variable);
+// BASIC passes arrays of other lengths than the parameter's, and of other rows and texts. Only the system knows those.
+bool isPassedArray(const CKvVariable& variable);
 // Also through a reference.
 bool isBitField(const CKvVariable& variable);
 // How A gets the address of what the variable stands for, and how A is stored into that.

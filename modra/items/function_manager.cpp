@@ -67,9 +67,12 @@ void CKvFunctionMgr::enter(CKvFunction& function) {
 CKvFunction* CKvFunctionMgr::stdFunction(EKvStdFunc function) {
     if (!isStdFunction(function)) throw com::ComError(E_INVALIDARG);
     CKvFunction*& known = stdFunctions_[function];
-    if (known) return known;
-    CKvDecl* decl = required(module().scopes.global()).find(stdFunctionName(function));
-    return known = decl ? decl->item.as<CKvFunction>() : nullptr;
+    return known ? known : known = platformFunction(stdFunctionName(function));
+}
+
+CKvFunction* CKvFunctionMgr::platformFunction(TextView name) {
+    CKvDecl* decl = required(module().scopes.global()).find(name);
+    return decl ? decl->item.as<CKvFunction>() : nullptr;
 }
 
 static CKvFunctionType* functionTypeOf(const CKvFunction* function) {

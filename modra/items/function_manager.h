@@ -29,6 +29,7 @@ public:
     CKvFunction* find(const Name& name) const { return byName_.find(name); }
     // What the platform declares for the generated code to call, or null.
     CKvFunction* stdFunction(EKvStdFunc function);
+    CKvFunction* platformFunction(TextView name);
 
     CKvProperty& createProperty(TextView name, CKvFunction* getter, CKvFunction* setter);
     CKvObject& createObject(TextView name);

@@ -25,6 +25,7 @@ public:
     uint32_t tacRefCount = 0;             // the instructions that name it and are not compiled yet
     CKvVariable* keptTemporary = nullptr; // which it lies in or points into
     uint32_t constructedIn = 0;           // of a temporary: the number of the last block that did so
+    bool isPassedElement = false;         // of an array that was passed by reference: see isPassedArray
     bool hasUpperHalf = false;            // of a calculated one: a wider register may hold anything above its 16 bits
 
     bool hasPlace() const;

@@ -8,6 +8,8 @@
 #include "system/message_loop.h"
 #include "system/network.h"
 #include "testing/devices/counting_image.h"
+#include "testing/devices/device_client.h"
+#include "testing/devices/restarting_device.h"
 #include "testing/devices/scripted_devices.h"
 #include "testing/network/cable.h"
 
@@ -127,6 +129,36 @@ TEST(UdpDevice, IsWrittenToDirectlyOnceItHasAnswered) {
         takeBroadcasts(wire);
         EXPECT_TRUE(ask(port, "B|00000030"));
         EXPECT_THAT(takeBroadcasts(wire), ElementsAre());
+    });
+}
+
+// After a restart it has no address until its application sets one, which may never be.
+TEST(UdpDevice, IsDebuggedWithoutDelayWhenARestartHasTakenItsAddress) {
+    withCable([] {
+        TestHost log;
+        RawTransport wire(log, "right");
+        RestartingDevice simulator(wire);
+        const auto client = com::make<Client>(com::create<IUnknown>(u"norik.udpdevice"));
+        IKvDebuggee& debuggee = *client->debuggee;
+        const auto start = std::chrono::steady_clock::now();
+        for (const char* build : {"build-1", "build-2"}) {
+            simulator.setIp(0x0A000009);
+            EXPECT_EQ(client->connect("0.1.2.3.4.5"), "UDP connection established");
+            EXPECT_EQ(client->load(counting(build).build()), "Application file successfully loaded into the target.");
+            client->outcome(debuggee.BeginDebug());
+            for (int step = 0; step < 20; ++step) {
+                KAVOR_PCODE_MACHINE_STATE state{};
+                do {
+                    client->outcome(debuggee.Synchronize());
+                    debuggee.GetPCodeMachineState(&state);
+                } while (state.m_Mode == KPCM_MODE_RUNNING);
+                client->outcome(debuggee.StepInstruction());
+            }
+            debuggee.EndDebug();
+        }
+        // Each request that it has not heard costs half a second.
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
+        client->leave();
     });
 }
 

@@ -20,6 +20,7 @@
 namespace {
 
 constexpr uint32_t headerSize = 2;
+constexpr int deepest = 8; // levels of arrays and structures
 
 class Type {
 public:
@@ -77,17 +78,35 @@ void ArrayElementAddress(Syscall& call, const Image& image) {
     call.SetResultDword(5 + 2 * mostIndices, address);
 }
 
-// Arrays of different lengths share what fits into both.
+// Arrays of different lengths share what fits into both. Texts and rows of other sizes keep their room, and so take
+// what fits one by one.
+bool assign(DataMemory& memory, const Image& image, uint32_t target, uint32_t source, uint32_t& elementsLeft,
+            int depth = 1) {
+    const Type to(image, memory.read<uint16_t>(target)), from(image, memory.read<uint16_t>(source));
+    const uint32_t size = std::min(to.size(), from.size());
+    const bool fit = to.place == from.place || (to.isArray() && from.isArray());
+    if (!fit || size < headerSize || !memory.contains(target, size) || !memory.contains(source, size)) return false;
+
+    const MOFA_RTTI_ELEMENT_DESC element = to.element(0), given = from.element(0);
+    const bool isText = element.m_Type == MOFA_RTTI_STRING, isRow = element.m_Type == MOFA_RTTI_ARRAY;
+    if (to.place == from.place || element.m_TypeDesc == given.m_TypeDesc || !(isText || isRow)) {
+        std::memmove(memory.range(target, size).subspan(headerSize).data(),
+                     memory.range(source, size).subspan(headerSize).data(), size - headerSize);
+        return true;
+    }
+    for (uint32_t i = 0; i < std::min(to.count(), from.count()); ++i) {
+        if (elementsLeft-- == 0 || depth == deepest) return false; // the image is damaged
+        const uint32_t into = target + headerSize + i * element.m_Size, taken = source + headerSize + i * given.m_Size;
+        if (!(isText ? memory.setString(into, memory.string(taken))
+                     : assign(memory, image, into, taken, elementsLeft, depth + 1)))
+            return false;
+    }
+    return true;
+}
+
 void ArrayAssign(Syscall& call, const Image& image) {
-    Type to(image, call.ArgReferenced<uint16_t>(0)), from(image, call.ArgReferenced<uint16_t>(4));
-    uint32_t size = std::min(to.size(), from.size());
-    bool fit = to.place == from.place || (to.isArray() && from.isArray());
-    uint32_t target = call.ArgDword(0), source = call.ArgDword(4);
-    if (fit && size >= headerSize && call.memory.contains(target, size) && call.memory.contains(source, size))
-        std::memmove(call.memory.range(target, size).subspan(headerSize).data(),
-                     call.memory.range(source, size).subspan(headerSize).data(), size - headerSize);
-    else
-        call.status = statusOutOfRange;
+    uint32_t elementsLeft = DataMemory::size;
+    if (!assign(call.memory, image, call.ArgDword(0), call.ArgDword(4), elementsLeft)) call.status = statusOutOfRange;
 }
 
 // Goes through a variable from its first byte to the last. A step that returns false ends the walk.
@@ -104,7 +123,6 @@ public:
         : call_(call), image_(image), steps_(std::move(steps)), address_(call.ArgDword(0)) {}
 
     bool visit(uint16_t place) {
-        constexpr int deepest = 8;
         Type type(image_, place);
         if (depth_ == deepest || !type.isKnown()) return fail();
         ++depth_;

@@ -4,6 +4,7 @@
 
 #include "simulator/device/device_threads.h"
 #include "simulator/device/identity.h"
+#include "simulator/network/network.h"
 #include "testing/devices/test_device.h"
 
 class RestartingDevice {
@@ -22,6 +23,13 @@ public:
     }
 
     uint32_t mailbox() const { return mailbox_; } // for the values of properties
+    // As an application that sets net.ip: it is gone with the next restart.
+    void setIp(uint32_t ip) {
+        while (!host_.device)
+            usleep(1000);
+        Device& device = *host_.device;
+        device.holdMainLoop([&] { device.part<Network>().links.ip = ip; });
+    }
 
 private:
     struct Host : TestHost {

@@ -175,6 +175,131 @@ TEST(CAndBasic, ShareTheirDataAndCallEachOther) {
             }
 }
 
+// Neither the lengths of arrays nor those of their rows and texts have to be the parameter's.
+TEST(CAndBasic, PassArraysOfOtherSizes) {
+    const std::string header = R"(
+Declare report As String
+Declare Sub SayInC(names(2) As String(6))
+Declare Sub ChangeInC(ByRef names(2) As String(6), ByRef table(2, 2) As Short, ByRef labels(2, 2) As String(3), at As Byte)
+Declare Sub CopyInC(ByRef names(2) As String(6), ByRef others(2) As String(6), ByRef numbers(2) As Word)
+Declare Sub CopyInBasic(ByRef names(2) As String(6), ByRef others(2) As String(6), ByRef numbers(2) As Word)
+)";
+    const std::string c = R"(
+#includeb "shared.kbh"
+static void say(string text) { report += text + " "; }
+static void add(string& text) { text += "+"; }
+void SayInC(__basic string<6> names[2]) { say(names[1]); }
+void ChangeInC(__basic string<6> (&names)[2], __basic int (&table)[2][2], __basic string<3> (&labels)[2][2],
+               unsigned char at) {
+    names[at] = names[at - 1] + "!";
+    names[at - 1][0] = 'Z';
+    add(names[at]);
+    table[at][at] = table[at - 1][at] + 1;
+    labels[at][at] += labels[0][0] + "x";
+    labels[0] = labels[at];
+    say(at ? names[at] : "none");
+}
+void CopyInC(__basic string<6> (&names)[2], __basic string<6> (&others)[2], __basic unsigned (&numbers)[2]) {
+    string<6> __basic own[2];
+    unsigned __basic few[2];
+    few = numbers;
+    few[1] *= 2;
+    numbers = few;
+    own = names;
+    names = others;
+    others = own;
+    say(own[1]);
+    SayInC(names);
+}
+)";
+    const std::string basic = R"(
+Include "shared.kbh"
+Dim report As String
+Dim before As Word = 1111
+Dim names(3) As String(20)
+Dim after As Word = 2222
+Dim short_names(3) As String(4)
+Dim last As Word = 3333
+Dim table(3, 4) As Short
+Dim labels(3, 3) As String(5)
+Dim numbers(3) As Word = {1, 2, 3}
+Dim behind As Word = 4444
+Sub Say(text As String)
+    report = report + text + " "
+End Sub
+Sub CopyInBasic(ByRef names(2) As String(6), ByRef others(2) As String(6), ByRef numbers(2) As Word)
+    Dim own(2) As String(6)
+    own = names
+    names = others
+    others = own
+    Say(own(1))
+    SayInC(names)
+End Sub
+Sub SayAll()
+    Say(names(0) + "," + names(1) + "," + names(2) + ";" + short_names(0) + "," + short_names(1) + "," + short_names(2))
+End Sub
+Sub on_sys_init()
+    names(0) = "a long name"
+    names(2) = "third"
+    short_names(0) = "abcd"
+    short_names(2) = "s"
+    table(0, 1) = 7
+    labels(0, 0) = "l"
+    labels(1, 2) = "third"
+    ChangeInC(names, table, labels, 1)
+    SayAll()
+    Say(stri(table(1, 1)) + labels(0, 1) + labels(0, 2))
+    ChangeInC(short_names, table, labels, 2)
+    SayAll()
+    CopyInC(names, short_names, numbers)
+    SayAll()
+    CopyInBasic(short_names, names, numbers)
+    SayAll()
+    Say(str(numbers(1)) + str(numbers(2)) + str(CountOf(numbers)))
+    Say(str(before) + str(after) + str(last) + str(behind))
+End Sub
+)";
+    EXPECT_EQ(Application(Project({{"shared.kbh", header}, {"more.kc", c}, {"main.kbs", basic}})).text("report"),
+              "a long name!+ Z long name,a long name!+,third;abcd,,s 8lxthird "
+              "!+ Z long name,a long name!+,third;abcd,,!+ a long  abcd,,!+;Z lo,a lo,!+ "
+              "a lo  Z lo,a lo,!+;abcd,,!+ 433 1111222233334444 ");
+}
+
+TEST(CAndBasic, HaveTheSameConstants) {
+    const std::string names[] = {"A", "B", "C", "D", "E", "F", "G", "H"}, texts[] = {"S", "T", "U"};
+    const std::string header = R"(
+Const A = &HFFFFFFFF
+Const B = -2147483648
+Const C = &B1010 + &17 + 017
+Const D = `\` Shl 8 + `AB`
+Const E = 4000000000
+Const F = -1.5e-3
+Const G = 0.1 * 3
+Const H = 16777217
+Const S = "\x41\e\\n\n" + "\x22"
+Const T = "C:\\dir\\new"
+Const U = "Gr\xC3\xB6\0ss"
+Declare inBasic As String
+Declare inC As String
+Declare number As Real
+Declare Sub AddInC()
+)";
+    std::string basic = "Include \"shared.kbh\"\nDim inBasic, inC As String\nDim number As Real\nSub on_sys_init()\n";
+    std::string c = "#includeb \"shared.kbh\"\nvoid AddInC() {\n";
+    for (const std::string& name : names) {
+        basic += "number = " + name + "\ninBasic = inBasic + lstri(number * 10000) + \" \"\n";
+        c += "number = " + name + "; inC += lstri(number * 10000) + \" \";\n";
+    }
+    for (const std::string& name : texts) {
+        basic += "inBasic = inBasic + " + name + "\n";
+        c += "inC += " + name + ";\n";
+    }
+    Application application(
+        Project({{"shared.kbh", header}, {"more.kc", c + "}\n"}, {"main.kbs", basic + "AddInC()\nEnd Sub\n"}}));
+    EXPECT_EQ(application.text("inC"), application.text("inBasic"));
+    EXPECT_THAT(application.text("inC"), HasSubstr("A\x1B\\n\n\"C:\\dir\\newGr\xC3\xB6"));
+}
+
 TEST(CAndBasic, ResultsThatBasicHasNotSetAreEmptyInC) {
     const std::string header =
         "Type Item\nname As String(5)\ncounts(2) As Word\nEnd Type\n"

@@ -9,6 +9,8 @@
 #include "testing/devices/simulated_device.h"
 #include "testing/projects/project_copy.h"
 
+#include <random>
+
 namespace {
 
 struct Language {
@@ -294,6 +296,16 @@ End Sub
                           {"late(0)", "it refers to no array yet"}});
 }
 
+TEST(Watches, FindTheElementsOfAnArrayThatBasicHasPassedToC) {
+    Debugger debugger("tests/watches/files", "main.kbs", c);
+    debugger.runIn("second.kc", "// passed");
+    debugger.expectShown({{"names[1]", "\"a long name!\""},
+                          {"names[i - 1]", "\"a long name\""},
+                          {"table[i][i] + table[0][1]", "15"},
+                          {"numbers[i]", "7"},
+                          {"names[3]", "index 3 is out of range: the array has 3 elements"}});
+}
+
 struct Computed {
     std::string type, expression;
 };
@@ -386,6 +398,78 @@ int a[2] = {3, 4};
                               {"int", "(1 ? one : 2.5) / 2"},
                               {"bool", "letters == s"},
                               {"unsigned long", "d * 3"}});
+}
+
+// Comparisons of integers of all widths and signs: (u & v) < i, -c >= 200, ~l == (d ^ 1).
+class Comparisons {
+public:
+    Comparisons(bool isC, uint32_t seed) : isC_(isC), random_(seed) {}
+
+    std::string next() { return joined(2, isC_ ? relationsOfC : relationsOfBasic); }
+
+    std::string declarations() {
+        std::string text = isC_ ? "char here;\n" : "Dim here As Byte\n";
+        for (const Variable& variable : variables)
+            text += isC_ ? text::format("%s %s = %s;\n", variable.c, variable.name, pick(variable.values))
+                         : text::format("Dim %s As %s = %s\n", variable.name, variable.basic, pick(variable.values));
+        return text;
+    }
+
+private:
+    using Choice = std::vector<std::string>;
+    struct Variable {
+        std::string name, c, basic;
+        Choice values;
+    };
+    static inline const std::vector<Variable> variables{{"c", "char", "Char", {"-128", "-1", "0", "1", "127"}},
+                                                        {"b", "unsigned char", "Byte", {"0", "1", "200", "255"}},
+                                                        {"i", "int", "Short", {"-32768", "-300", "-1", "0", "32767"}},
+                                                        {"j", "int", "Short", {"-2", "5", "30000"}},
+                                                        {"u", "unsigned", "Word", {"0", "1", "50000", "65535"}},
+                                                        {"v", "unsigned", "Word", {"3", "32768", "65534"}},
+                                                        {"l", "long", "Long", {"-100000", "-1", "65535", "2147483647"}},
+                                                        {"d", "unsigned long", "Dword", {"0", "65536", "4294967295"}}};
+    static inline const Choice relationsOfC{"==", "!=", "<", "<=", ">", ">="},
+        relationsOfBasic{"=", "<>", "<", "<=", ">", ">="}, operatorsOfC{"+", "-", "*", "&", "|", "^"},
+        operatorsOfBasic{"+", "-", "*", "And", "Or", "Xor"}, withConstantsOfC{"/", "%", "<<", ">>"},
+        withConstantsOfBasic{"/", "Mod"}, prefixesOfC{"-", "~"}, prefixesOfBasic{"-", "Not "},
+        constants{"0", "1", "2", "100", "200", "300", "40000", "65535", "70000", "(-1)", "(-200)", "(-40000)"};
+
+    const std::string& pick(const Choice& choice) { return choice[random_() % choice.size()]; }
+    std::string operand(int depth) { // which is no constant
+        const uint32_t form = depth ? random_() % 8 : 0;
+        if (form < 3) return variables[random_() % variables.size()].name;
+        if (form == 3) return "(" + pick(isC_ ? prefixesOfC : prefixesOfBasic) + operand(depth - 1) + ")";
+        if (form > 4) return "(" + joined(depth - 1, isC_ ? operatorsOfC : operatorsOfBasic) + ")";
+        const std::string& operation = pick(isC_ ? withConstantsOfC : withConstantsOfBasic);
+        return "(" + operand(depth - 1) + " " + operation + " " + pick({"1", "3"}) + ")";
+    }
+    std::string joined(int depth, const Choice& operators) {
+        const std::string first = operand(depth), second = random_() % 4 ? operand(depth) : pick(constants);
+        const std::string operation = " " + pick(operators) + " ";
+        return random_() % 2 ? first + operation + second : second + operation + first;
+    }
+
+    const bool isC_;
+    std::mt19937 random_;
+};
+
+// More of them: KAVOR_SEEDS=100-150 build/tests/tests_watches_test --gtest_filter='*Generated*'
+TEST(Watches, DecideGeneratedComparisonsAsTheProgramsDo) {
+    uint32_t first = 1, last = 2;
+    if (const char* seeds = getenv("KAVOR_SEEDS")) {
+        ASSERT_EQ(sscanf(seeds, "%u-%u", &first, &last), 2);
+    }
+    for (uint32_t seed = first; seed <= last; ++seed)
+        for (const bool isC : {true, false}) {
+            Comparisons comparisons(isC, seed);
+            const std::string declarations = comparisons.declarations();
+            SCOPED_TRACE(declarations);
+            std::vector<Computed> rows(300);
+            for (Computed& row : rows)
+                row = {isC ? "bool" : "Boolean", comparisons.next()};
+            expectTheProgramsAnswers(isC, declarations, rows);
+        }
 }
 
 }

@@ -5,6 +5,7 @@
 #include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/operators/operator_manager.h"
 #include "modra/codegen/temporaries.h"
+#include "modra/items/function_manager.h"
 #include "modra/module/module.h"
 #include "modra/types/type_manager.h"
 
@@ -157,9 +158,19 @@ struct CKvMove_arr_ptr : CKvMoveImplT<EKvTacStage_Mid> {
     }
 };
 
+// !objcpy(target, source), if the system has to tell how much there is to copy.
+bool copiesPassedArray(const Assignment& move) {
+    const CKvVariable* source = move.source.variable();
+    if (!source || !(isPassedArray(move.target) || isPassedArray(*source))) return false;
+    CKvFunction* copier = move.module.functions.platformFunction(u"!objcpy");
+    if (copier) move.generator.createCall(*copier, nullptr, {move.target, move.source});
+    return copier;
+}
+
 // As many bytes as the smaller side has. A register is loaded and stored by each side's own size.
 struct CKvMove_memcpy : CKvMoveImplT<EKvTacStage_Hi> {
     static void generate(const Assignment& move) {
+        if (copiesPassedArray(move)) return;
         const uint32_t count = std::min(move.to.size, move.from.size);
         if (move.to.size == move.from.size && (count == 1 || count == 2 || count == 4))
             CKvMove_reg::generate(move);

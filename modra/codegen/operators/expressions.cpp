@@ -1,6 +1,7 @@
 // What the operator manager makes of an operation while a front end builds: a constant, the operand itself, or an
 // instruction and the temporary that it writes. The operator turns that instruction into code later.
 
+#include "common/model/integers.h"
 #include "modra/codegen/generator.h"
 #include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/operators/offsets.h"
@@ -20,44 +21,27 @@ bool isConstantOf(EKvType kind, const Value& value) { return value.isConstant() 
 // A constant reference stands for what the memory will hold.
 bool isKnown(const Value& value) { return value.isConstant() && !isConstantOf(EKvType_Reference, value); }
 
-// x + 0 is x and x * 0 is 0, unless the operation has to convert x: i * 1.0, i * 1L.
+// None if the operation has to convert the operand: i * 1.0, i * 1L.
 std::optional<Value> shortcut(EKvBinOp kind, const Value& left, const Value& right, CKvTypeRoot& resultType) {
     if (!isKnown(right) || operandType(left.type).compare(resultType) != 0) return {};
     if (!resultType.isInteger() && resultType.kind != EKvType_Pointer) return {};
-    const int32_t number = toLong(right.constant);
-    if (number == 1 && (kind == EKvBinOp_Mul || kind == EKvBinOp_Div)) return left;
-    if (number != 0) return {};
-    if (kind == EKvBinOp_Add || kind == EKvBinOp_Sub || kind == EKvBinOp_Or || kind == EKvBinOp_Xor) return left;
-    if (kind == EKvBinOp_Mul || kind == EKvBinOp_And) return Constant(resultType);
-    return {};
-}
-
-// Whether a register of 32 bits may hold more than zeros above the value's 16.
-bool hasUpperHalf(const Value& value) {
-    if (value.isConstant()) return toLong(value.constant) < 0;
-    return operandType(value.type).isSigned() || (value.variable() && value.variable()->hasUpperHalf);
-}
-
-bool leavesUpperHalf(EKvBinOp kind, const Value& left, const Value& right) {
-    switch (kind) {
-    case EKvBinOp_Add:
-    case EKvBinOp_Sub:
-    case EKvBinOp_Mul:
-    case EKvBinOp_Shl: return true;
-    case EKvBinOp_And: return hasUpperHalf(left) && hasUpperHalf(right);
-    default: return hasUpperHalf(left) || hasUpperHalf(right);
+    switch (ShortcutOf(kind, toLong(right.constant))) {
+    case Shortcut::operand: return left;
+    case Shortcut::zero: return Constant(resultType);
+    default: return {};
     }
 }
 
-// An `unsigned` that holds -1 equals -1: of both, only their 16 bits count. But what was calculated is more or less
-// than others with all its bits, as in `used + size > capacity`, and so it meets a constant from 0 on.
+ShortInteger inRegister(const Value& value) {
+    if (value.isConstant()) return {toLong(value.constant) < 0 ? UpperHalf::sign : UpperHalf::zeros, true};
+    if (value.variable() && value.variable()->hasUpperHalf) return {UpperHalf::anything, false};
+    return {operandType(value.type).isSigned() ? UpperHalf::sign : UpperHalf::zeros, false};
+}
+
 bool meetAsWords(EKvRelOp kind, const Value& left, const Value& right) {
     const CKvTypeRoot &first = operandType(left.type), &second = operandType(right.type);
     if (!first.isInteger() || !second.isInteger() || std::max(first.size, second.size) != 2) return false;
-    const auto isFromZero = [](const Value& value) { return value.isConstant() && !hasUpperHalf(value); };
-    if (isSignedPair(first, second) || isFromZero(left) || isFromZero(right)) return false;
-    const auto isCalculated = [](const Value& value) { return value.variable() && value.variable()->hasUpperHalf; };
-    return kind == EKvRelOp_Eq || kind == EKvRelOp_Ne || !(isCalculated(left) || isCalculated(right));
+    return !isSignedPair(first, second) && MeetAsWords(kind, inRegister(left), inRegister(right));
 }
 
 template <class T> T& orRefuse(T* selected) {
@@ -143,7 +127,10 @@ Value CKvOperatorMgr::apply(EKvBinOp kind, const Value& left, const Value& right
 
     CKvVariable& result = createTemporary(type);
     const Operands operands(*this, first, second);
-    result.hasUpperHalf = type.isInteger() && leavesUpperHalf(kind, *operands.left, *operands.right);
+    result.hasUpperHalf = type.isInteger() && UpperHalfOf(kind, inRegister(*operands.left),
+                                                          inRegister(*operands.right)) == UpperHalf::anything;
+    const CKvVariable* whole = kind == EKvBinOp_Idx ? operands.left->variable() : nullptr;
+    result.isPassedElement = whole && isPassedArray(*whole);
     generator.createBinOp(*op, result, *operands.left, *operands.right);
     return result;
 }
@@ -165,7 +152,7 @@ Value CKvOperatorMgr::apply(EKvRelOp kind, const Value& left, const Value& right
 Value CKvOperatorMgr::asWord(const Value& operand) const {
     CKvTypeRoot& word = module().types.simple(EKvType_UInt16);
     if (operand.isConstant()) return cast(operand.constant, word);
-    if (!hasUpperHalf(operand)) return operand;
+    if (inRegister(operand).upperHalf == UpperHalf::zeros) return operand;
     CKvVariable& variable = *operand.variable();
     const bool isInMemory = !isTemporary(variable) && !isReference(variable) && !isBitField(variable);
     if (isInMemory && variable.type->size == word.size) return module().generator.partOf(variable, 0, word);

@@ -3,10 +3,12 @@
 #include "common/pcode/instructions.h"
 #include "modra/codegen/generator.h"
 #include "modra/codegen/moves/casts.h"
+#include "modra/codegen/moves/move_manager.h"
 #include "modra/codegen/operators/offsets.h"
 #include "modra/codegen/operators/operator_manager.h"
 #include "modra/codegen/temporaries.h"
 #include "modra/items/constants.h"
+#include "modra/items/function_manager.h"
 #include "modra/module/module.h"
 #include "modra/types/type_manager.h"
 
@@ -157,9 +159,28 @@ CKvTypeRoot& CKvIdxOperator_arr::elementType(CKvTypeRoot& indexed) const {
 
 void CKvIdxOperator_arr::generate(CKvVariable& target, const Value& left, const Value& right) const {
     CKvTypeRoot& array = operandType(left.type);
+    const EKvType element = elementType(array).kind;
+    if (left.variable() && isPassedArray(*left.variable()) && (element == EKvType_String || element == EKvType_ArrayB))
+        if (CKvFunction* finder = module().functions.platformFunction(u"!gotoidx"))
+            return askForPlace(*finder, target, *left.variable(), right);
     Value offset = scaled(module(), right, elementType(array));
     if (array.kind == EKvType_ArrayB) offset = inAddressWidth(module(), EKvBinOp_Add, offset, headerSize);
     module().generator.createOffs(target, left, offset);
+}
+
+// target = !gotoidx(array, 1, index)
+void CKvIdxOperator_arr::askForPlace(CKvFunction& finder, CKvVariable& target, CKvVariable& array,
+                                     const Value& index) const {
+    CKvCodeGenMgr& generator = module().generator;
+    if (finder.arguments.size() < 3 || !finder.result) ThrowError(errors::invalidParameter, "invalid '!gotoidx'");
+    CKvVariable& place = module().variables.createTemp(finder.type->as<CKvFunctionType>()->returnType);
+    module().moves.moveRef(*finder.arguments[0], array);
+    module().moves.move(*finder.arguments[1], module().constants.uintValue(1));
+    module().moves.move(*finder.arguments[2], index);
+    module().moves.moveRef(*finder.result, place);
+    generator.createInvoke(finder);
+    generator.createRegLoad(place, EKvReg_A);
+    generator.createRegSetResult(target);
 }
 
 CKvTypeRoot& CKvIdxOperator_ptr::elementType(CKvTypeRoot& indexed) const { return asCounter(&indexed).base; }

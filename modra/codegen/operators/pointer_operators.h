@@ -80,6 +80,7 @@ public:
     void generate(CKvVariable& target, const Value& left, const Value& right) const override;
 
 private:
+    void askForPlace(CKvFunction& finder, CKvVariable& target, CKvVariable& array, const Value& index) const;
     CKvTypeRoot& elementType(CKvTypeRoot& indexed) const override;
 };
 

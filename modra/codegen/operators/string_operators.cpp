@@ -16,11 +16,12 @@ static size_t capacityOf(const CKvTypeRoot& type) {
     return type.as<CKvArrayType>()->elementCount;
 }
 
-// Behind a parameter `string<3>&` may be a text of any length.
+// Behind a parameter `string<3>&`, or in an array that was passed, may be a text of any length.
 static size_t capacityOf(const Value& value) {
     const CKvTypeRoot& type = operandType(value.type);
     const CKvVariable* variable = value.variable();
-    if (variable && variable->variableKind == EKvVariable_Arg && isReference(*variable)) return CKvStringType::longest;
+    const bool isPassed = variable && (variable->variableKind == EKvVariable_Arg || variable->isPassedElement);
+    if (isPassed && isReference(*variable)) return CKvStringType::longest;
     return value.isConstant() && type.isCharArray() ? charactersOf(value.constant).size() : capacityOf(type);
 }
 

@@ -22,6 +22,10 @@ struct Structures : testing::Test {
         mixed = type(MOFA_RTTI_STRUCT, 3, 8,
                      {{MOFA_RTTI_BITFIELD, 4, 1}, {MOFA_RTTI_ARRAY, plainWords, 4}, {MOFA_RTTI_BYTE, 0, 1}});
         ring = type(MOFA_RTTI_STRUCT, 1, 20, {{MOFA_RTTI_STRUCT, uint16_t(constants_->size()), 2}});
+        shortTexts = type(MOFA_RTTI_ARRAY, 2, 10, {{MOFA_RTTI_STRING, 2, 4}});
+        narrow = type(MOFA_RTTI_ARRAY, 2, 22, {{MOFA_RTTI_ARRAY, shortTexts, 10}});
+        wide = type(MOFA_RTTI_ARRAY, 2, 48,
+                    {{MOFA_RTTI_ARRAY, type(MOFA_RTTI_ARRAY, 3, 23, {{MOFA_RTTI_STRING, 5, 7}}), 23}});
         device.startWith(image);
     }
 
@@ -52,7 +56,7 @@ struct Structures : testing::Test {
 
     TestDevice device;
     uint8_t status = 0;
-    uint16_t point, item, items, words, moreWords, plainWords, mixed, ring;
+    uint16_t point, item, items, words, moreWords, plainWords, mixed, ring, shortTexts, narrow, wide;
 
 private:
     std::vector<uint8_t>* constants_;
@@ -109,6 +113,20 @@ TEST_F(Structures, ArraysOfDifferentLengthsShareWhatFits) {
     EXPECT_EQ(device.memory.read<uint32_t>(two + 2), 0x11112222u);
     EXPECT_EQ(device.memory.read<uint16_t>(two), words);
     EXPECT_EQ(device.call(64, two, variable(point, 6)), statusOutOfRange);
+}
+
+TEST_F(Structures, TextsAndRowsKeepTheirRoomInAnAssignment) {
+    uint32_t target = variable(narrow, 22), source = variable(wide, 48);
+    for (const auto& [at, text] : {std::pair{4, "a"}, {11, "bcd"}, {27, "efghi"}, {41, "lost"}})
+        device.memory.setString(source + at, text);
+    EXPECT_EQ(device.call(64, target, source), statusDone);
+    std::string texts;
+    for (const uint32_t at : {4, 8, 14, 18}) {
+        texts += device.memory.string(target + at) + ",";
+        EXPECT_EQ(device.memory.stringCapacity(target + at), 2);
+    }
+    EXPECT_EQ(texts, "a,bc,ef,,");
+    EXPECT_EQ(device.memory.read<uint16_t>(target + 12), shortTexts);
 }
 
 TEST_F(Structures, DamagedTypesAndAddressesStop) {

@@ -46,8 +46,7 @@ public:
         if (!type()) setType(parameterType);
         readBytes(ownAddress(), sizeOf(ownType().get()), [=, this](Data bytes) {
             const uint32_t address = numberOf(bytes);
-            const bool isInC = codeLanguageOf(language().kind) == EKvLang_C; // which counts on what the parameter says
-            if (isInC || KindOf(parameterType) != EKvType_ArrayB) return read(parameterType, address);
+            if (KindOf(parameterType) != EKvType_ArrayB) return read(parameterType, address);
             readBytes(address, headerSize, [=, this](Data header) {
                 read(TypeOfPassedArray(*rows_.core.database.module(), parameterType, uint16_t(numberOf(header))),
                      address);
