@@ -122,7 +122,7 @@ void CBasicCompiler::ParseInclude() {
     if (options.warnings && extension != file.text.npos && extension + 3 == file.text.size())
         printWarning(file.position, 1040, "including Kavor C header file into Kavor BASIC source file");
     OpenSource(file.text, directivesOnly ? SourceKind::directivesOnly : SourceKind::included);
-    lastToken = {};
+    lastToken.position.source = nullptr; // what follows is in another file
 }
 
 void CBasicCompiler::ParseLibrary() {

@@ -107,7 +107,7 @@ private:
     OperandRef ParseCountOf();
 
     // statements.cpp
-    void ParseStatements(bool isSingleLine = false, bool isPage = false);
+    void ParseStatements(bool isSingleLine = false);
     void ParseStatement(const Token& first);
     void ParseBlock(int kind, ADDRESS* exit = nullptr, bool isSingleLine = false);
     void ParseIf();
@@ -115,8 +115,9 @@ private:
     void ParseSelect();
     void ParseCaseValues(const OperandRef& selector, ADDRESS*& next, uint32_t& caseNumber);
     void ParseFor();
-    void ParseWhile();
+    bool ParseWhile(bool isBelowDo = false);
     void ParseDo();
+    bool MustHaveEffect(const Token& first) const;
     void ParseAssignment();
     void ParseNewValue(const OperandRef& target); // 1, {1, 2} or Ref x
     void ParseStoredValue(const OperandRef& target);
@@ -171,7 +172,7 @@ private:
     bool inPlatformHeader = false;
     SourceText commandLine;                 // where errors are before anything is read: line 0
     SourcePosition position;                // of the token that began the current item or statement
-    SourcePosition lastToken;               // consumed in the current item; without a source when none was
+    Token lastToken;                        // consumed in the current item; without a source when none was
     const SourceText* itemSource = nullptr; // where the current item outside procedures began
     int nesting = 0;
     Ref<IMofaFileBase> objectFile;

@@ -26,6 +26,18 @@ const char* skipComment(const char* p, const char* eof) {
     return p;
 }
 
+// In C the quotes in /* 5" */ and '"' open no string.
+const char* skipCode(const char* p, const char* eof, uint32_t mode) {
+    if (seesComment(p, mode)) return skipComment(p, eof);
+    const std::string_view rest(p, size_t(eof - p));
+    if (mode & modeC && rest.starts_with("/*")) {
+        const size_t end = rest.find("*/", 2);
+        return end == rest.npos ? eof : p + end + 2;
+    }
+    if (mode & modeC && rest.size() > 2 && rest[0] == '\'' && rest[2] == '\'') return p + 3;
+    return *p == '"' || *p == '`' ? skipString(p, eof) : p + 1;
+}
+
 bool scanToMarker(kpp::TRagelParser& base, kpp::TScannerState& state) {
     const bool isInCode = state.mode & modeCode;
     const std::string_view marker = isInCode ? "?>" : "<?";
@@ -33,9 +45,7 @@ bool scanToMarker(kpp::TRagelParser& base, kpp::TScannerState& state) {
     const char* p = state.p;
     bool isValid = true;
     while (isValid && p != state.eof && !(p[0] == marker[0] && p[1] == marker[1])) {
-        const char* next = isInCode && seesComment(p, state.mode) ? skipComment(p, state.eof)
-                           : *p == '"' || *p == '`'               ? skipString(p, state.eof)
-                                                                  : p + 1;
+        const char* next = isInCode ? skipCode(p, state.eof, state.mode) : p + 1;
         isValid = next != nullptr;
         if (isValid) p = next;
     }

@@ -14,11 +14,12 @@ bool CParser::EndsStatements(int code) {
            code == keywordWend || code == keywordLoop || IsSubOrFunction(code);
 }
 
-// Up to a word that ends a block, which stays unread; a single-line list ends with its line. A block statement that
-// fails is skipped, and ends the list too. False at the end of the procedure, and when the way is lost.
+// Up to a word that ends a block, which stays unread; a single-line list ends with its line, and has all that the line
+// includes. A block statement that fails is skipped, and ends the list too. False at the end of the procedure, and when
+// the way is lost.
 bool CParser::ParseStatements(bool isSingleLine) {
-    const uint64_t row = Peek().row;
-    while (!IsFinished() && (!isSingleLine || Peek().row == row)) {
+    const TToken first = Peek();
+    while (!IsFinished() && (!isSingleLine || Peek().IsOnLineOf(first) || Peek().IsInLaterText(first))) {
         if (EndsStatements(NextCode())) return !IsSubOrFunction(NextCode()) && !AtEndOfSubOrFunction();
         switch (NextCode()) {
         case keywordEnum:
@@ -92,8 +93,9 @@ bool CParser::ParseIf() {
     if (IsOnThisLine()) return ParseSingleLineIf();
     OfferSnippet(opener, "\n\t@\nend if");
 
+    const bool mayLackEnd = isHtml && Peek().pos.line == last_.line; // <? If a Then ?><? put("x") ?>
     while (ParseStatementBlock()) {
-        if (!Accept(keywordElse)) return ParseEnd(keywordIf, opener);
+        if (!Accept(keywordElse)) return ParseEnd(keywordIf, opener) || mayLackEnd;
         if (IsOnThisLine() && !scanner_->IsDefined("__noelseif") && Accept(keywordIf)) {
             ParseExpression();
             Accept(keywordThen);
@@ -102,11 +104,16 @@ bool CParser::ParseIf() {
     return false;
 }
 
-// An Else on a later line is that of the block around it.
+// An Else on a later line is that of the block around it. On a page it may stand in the next block of the line, but not
+// alone: <? If a Then put("x") ?><? Else put("y") ?>
 bool CParser::ParseSingleLineIf() {
-    const uint64_t row = last_.row;
+    const auto then = last_;
     if (!ParseStatementBlock(true)) return false;
-    return Peek().row != row || !Accept(keywordElse) || ParseStatementBlock(true);
+    const bool isInNextBlock = isHtml && Peek().pos.line == then.line && Peek(1).IsOnLineOf(Peek());
+    if (NextCode() != keywordElse || (Peek().row != then.row && !isInNextBlock)) return true;
+    const TSrcPos opener = Consume().pos;
+    if (!isHtml || IsOnThisLine()) return ParseStatementBlock(true);
+    return ParseStatementBlock() && ParseEnd(keywordIf, opener); // <? If a Then put("x") Else ?>no<? End If ?>
 }
 
 // Select Case x  Case 1, 2  ...  Case Else  ...  End Select
@@ -167,9 +174,14 @@ bool CParser::ParseWhile() {
 // Do While a ... Loop, Do ... Loop Until a
 bool CParser::ParseDo() {
     const TSrcPos opener = Consume().pos;
-    const bool testsFirst = ParseLoopCondition();
+    bool testsFirst = ParseLoopCondition();
     OfferSnippet(opener, "\n\t@\nloop");
-    if (!ParseStatementBlock() || !ParseClosingWord(keywordLoop, opener)) return false;
+    if (!ParseStatementBlock()) return false;
+    if (testsFirst && Accept(keywordWend)) { // it was a loop of its own, in the next line
+        testsFirst = false;
+        if (!ParseStatementBlock()) return false;
+    }
+    if (!ParseClosingWord(keywordLoop, opener)) return false;
     if (!testsFirst) ParseLoopCondition();
     return true;
 }

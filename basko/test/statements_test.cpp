@@ -43,6 +43,8 @@ TEST(Blocks, AreScopes) {
              {"select case a\ncase 1, 2: dim b as byte\ncase else\n b = 1\nend select", "122 ! 4:1+1"},
              {"select a\nend select\nb = 1", "1 ! 3:0+1"},
              {"for a = 1 to b step 2\n while a\n do\n loop until c\n wend\nnext a", "1234 ! 1:13+1 4:12+1"},
+             {"do\n while a\n dim b as byte\n wend\n a = 1\nloop until a", "122"},
+             {"do\n while a\nloop\nfor a = 1 to 2\nnext", "122"},
              {"do while a\nloop\nwhile a\nwend\ndo\nloop\nagain: goto again", "1222"},
              {"doevents : a = 1 :: b = 2", "1 ! 1:20+1"},
              {"a = 1 +\nif a then\nend if", "12"},

@@ -56,9 +56,11 @@ static const char* conversionRoutine(MOFA_DATA_TYPES to, MOFA_DATA_TYPES from) {
 
 static bool isAggregate(MOFA_DATA_TYPES type) { return type == MOFA_TYPE_ARRAY || type == MOFA_TYPE_STRUCT; }
 
-// A flag above the lowest byte would be lost in a boolean.
-static bool isWiderThanTruth(const Operand& number) {
-    return !number.isTruth && number.type && storedAs(*number.type) < MOFA_TYPE_REAL && number.type->size > 1;
+// Stored in a boolean as it is, a flag above the lowest byte would be lost, and only 1 would equal True. Small
+// constants are the author's own choice.
+static bool isNoTruth(const Operand& number) {
+    if (number.isTruth || !number.type || storedAs(*number.type) >= MOFA_TYPE_REAL) return false;
+    return number.type->size > 1 || (storedAs(*number.type) != MOFA_TYPE_BOOLEAN && !number.isConstant());
 }
 
 // Variables and constants.
@@ -67,7 +69,7 @@ void CodeGenerator::convert(const OperandRef& target, const OperandRef& source) 
     const MOFA_DATA_TYPES from = source->type ? storedAs(*source->type) : MOFA_TYPE_UNKNOWN;
     const bool fromShort = from == MOFA_TYPE_BOOLEAN || isSmallInteger(from);
 
-    if (to == MOFA_TYPE_BOOLEAN && isWiderThanTruth(*source)) return MaterializeBoolean(target, source);
+    if (to == MOFA_TYPE_BOOLEAN && isNoTruth(*source)) return MaterializeBoolean(target, source);
     if ((to == MOFA_TYPE_BOOLEAN || isSmallInteger(to)) && (fromShort || isLongInteger(from)))
         return CopyThroughRegister(target, source);
     if (isLongInteger(to) && fromShort) return widen(target, source);
@@ -140,7 +142,7 @@ void CodeGenerator::StoreRegister(const OperandRef& target, const OperandRef& so
         emitter.EmitByte(XCG);
         freeRegister();
         CallIntrinsicInto(isSigned(source->type->code) ? "!sto32i" : "!sto32", target, {});
-    } else if (to == MOFA_TYPE_BOOLEAN && isWiderThanTruth(*source)) {
+    } else if (to == MOFA_TYPE_BOOLEAN && isNoTruth(*source)) {
         MaterializeBoolean(target, source);
     } else {
         SpillRegister();

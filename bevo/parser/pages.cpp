@@ -9,6 +9,7 @@ void CBasicCompiler::ParsePage(std::string_view procedureName) {
     page.flags = MOFA_FUN_HTML;
     page.address = &emitter.NewCodeAddress({.kind = AddressTag::entry, .name = page.name});
 
+    lastToken = {};
     position = PeekToken().position;
     program.current = &page;
     OpenScope(keywordSub);
@@ -16,7 +17,7 @@ void CBasicCompiler::ParsePage(std::string_view procedureName) {
     emitter.isCodePending = false;
     pageCodeStart = CodeSize();
 
-    ParseStatements(false, true);
+    ParseStatements();
     const Token end = PeekToken();
     if (end.kind != tokenEnd) RaiseErrorAt(end, 1006, "invalid expression (unexpected '%s')", end.text);
     FinishHtml();

@@ -162,7 +162,7 @@ void CBasicCompiler::ParseResult(FUNCTION& procedure, int keyword, bool isRedecl
     if (AcceptToken(keywordAs)) {
         if (keyword == keywordSub) RaiseError(1006, "subroutines cannot have return values");
         type = ParseType();
-        if (PeekToken().kind == '(' && isOnLineOf(PeekToken(), lastToken))
+        if (PeekToken().kind == '(' && isOnLineOf(PeekToken(), lastToken.position))
             RaiseError(1009, "a function's result cannot be an array");
     } else if (keyword == keywordFunction) {
         RaiseError(1006, "functions must have return values");

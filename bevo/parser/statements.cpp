@@ -8,18 +8,23 @@ static bool endsStatements(int kind) {
            kind == keywordNext || kind == keywordWend || kind == keywordLoop;
 }
 
-// Up to a word that ends a block, which stays unread; a single-line list ends with its line.
-void CBasicCompiler::ParseStatements(bool isSingleLine, bool isPage) {
+// Up to a word that ends a block, which stays unread. A single-line list ends with its line, and has all that the line
+// includes. On a page it also ends with the "?>" behind a statement: <? If a Then put("x") ?><? put("y") ?>. But if it
+// began behind a "?>" itself, it has the rest of the line.
+void CBasicCompiler::ParseStatements(bool isSingleLine) {
     const Nesting level(*this);
     const SourcePosition start = PeekToken().position;
+    const bool endsWithBlock = start.block == lastToken.position.block;
     while (true) {
-        if (isPage) lastToken = {};
         const Token token = PeekToken();
         position = token.position;
-        if (isSingleLine && !isOnLineOf(token, start)) return;
+        const bool isOnLine = isOnLineOf(token, start) || position.source->depth > start.source->depth;
+        const bool isBehindBlock = endsWithBlock && position.block != lastToken.position.block;
+        if (isSingleLine && (!isOnLine || isBehindBlock)) return;
         if (token.kind != keywordCase && token.kind != tokenEnd) RecordLine();
         if (endsStatements(token.kind)) return;
         ParseStatement(token);
+        position = PeekToken().position; // may be in another file
         AcceptToken(':');
     }
 }
@@ -40,12 +45,13 @@ void CBasicCompiler::ParseStatement(const Token& first) {
     case keywordIf: return ParseIf();
     case keywordFor: return ParseFor();
     case keywordExit: return ParseExit();
-    case keywordWhile: return ParseWhile();
+    case keywordWhile: ParseWhile(); return;
     case keywordDo: return ParseDo();
     case tokenString: RaiseError(1006, "invalid expression (unexpected '\"%s\"')", first.text);
     case tokenInteger:
     case tokenReal: // sys.timer 100, where an "=" is missing
-        if (isOnLineOf(first, lastToken)) RaiseError(1006, "invalid expression (unexpected '%s')", first.text);
+        if (isInBlockOf(first, lastToken.position) || MustHaveEffect(first))
+            RaiseError(1006, "invalid expression (unexpected '%s')", first.text);
         break;
     case tokenName:
         if (PeekToken(1).kind == ':') return ParseLabelDefinition();
@@ -96,15 +102,24 @@ void CBasicCompiler::ParseIf() {
 }
 
 void CBasicCompiler::ParseSingleLineIf(const Token& then, ADDRESS& isFalse) {
+    const bool isInBlock = isInBlockOf(PeekToken(), then.position);
     ParseBlock(keywordIf, nullptr, true);
     const Token next = PeekToken();
     if (next.kind != keywordElse || !isOnLineOf(next, then.position)) return emitter.DefineLabel(isFalse);
+    // <? If a Then put("x") ?><? Else ?>no: that one belongs to an If around it, unlike <? Else put("y") ?>.
+    const bool isBehindBlock = isInBlock && next.position.block != lastToken.position.block;
+    if (isBehindBlock && !isInBlockOf(PeekToken(1), next.position)) return emitter.DefineLabel(isFalse);
+
     ADDRESS& end = code.NewCodeAddress("!end_if");
     code.Jump(end);
     emitter.DefineLabel(isFalse);
     NextToken();
-    ParseBlock(keywordElse, nullptr, true);
+    const bool isBlock = PeekToken().kind == tokenHtml; // <? If a Then put("x") Else ?>no<? End If ?>
+    ParseBlock(keywordElse, nullptr, !isBlock);
     emitter.DefineLabel(end);
+    if (!isBlock) return;
+    ExpectToken(keywordEnd);
+    ExpectToken(keywordIf);
 }
 
 // Select Case x  Case 1, 2  ...  Case Else  ...  End Select
@@ -178,29 +193,33 @@ void CBasicCompiler::ParseFor() {
 
     const Token next = ExpectToken(keywordNext);
     const Token name = PeekToken();
-    // The loop's variable needs no code. On a page another statement can follow: Next ?><? put("x")
-    if (name.kind == tokenName && isOnLineOf(name, next.position)) ParseAssignment();
+    // The loop's variable needs no code. Without a ":", another statement can stand in its place: Next put("x")
+    if (name.kind == tokenName && isInBlockOf(name, next.position)) ParseAssignment();
 }
 
-void CBasicCompiler::ParseWhile() {
+// While a ... Wend. Below a Do it may turn out to be the test of that, whose Loop then stays unread: gives false.
+bool CBasicCompiler::ParseWhile(bool isBelowDo) {
     NextToken();
     ADDRESS& test = DefineHere("!while");
     ADDRESS& exit = code.FalseLabel(ParseCondition());
     ParseBlock(keywordWhile, &exit);
     code.Jump(test);
     emitter.DefineLabel(exit);
+    if (isBelowDo && PeekToken().kind == keywordLoop) return false;
     ExpectToken(keywordWend);
+    return true;
 }
 
 // Do While a ... Loop, Do Until a ... Loop, Do ... Loop While a, Do ... Loop Until a
 void CBasicCompiler::ParseDo() {
-    NextToken();
+    const Token opener = NextToken(), first = PeekToken();
     ADDRESS& start = DefineHere("!do_loop");
-    const int first = PeekToken().kind;
-    if (first == keywordWhile || first == keywordUntil) {
+    // In a line of its own, a While is the loop's test or a loop that this one begins with: its last word tells.
+    const bool isOpen = first.kind == keywordWhile && !isInBlockOf(first, opener.position);
+    if (!isOpen && (first.kind == keywordWhile || first.kind == keywordUntil)) {
         NextToken();
         const OperandRef condition = ParseCondition();
-        ADDRESS& exit = first == keywordWhile ? code.FalseLabel(condition) : code.TrueLabel(condition);
+        ADDRESS& exit = first.kind == keywordWhile ? code.FalseLabel(condition) : code.TrueLabel(condition);
         ParseBlock(keywordDo, &exit);
         ExpectToken(keywordLoop);
         code.Jump(start);
@@ -208,8 +227,18 @@ void CBasicCompiler::ParseDo() {
         return;
     }
     ADDRESS& exit = code.NewCodeAddress("!end_do_loop");
-    ParseBlock(keywordDo, &exit);
+    OpenScope(keywordDo, &exit);
+    bool isTested = false;
+    if (isOpen) {
+        position = first.position;
+        RecordLine();
+        isTested = !ParseWhile(true);
+        AcceptToken(':');
+    }
+    ParseStatements();
+    CloseScope();
     ExpectToken(keywordLoop);
+    if (isTested) return emitter.DefineLabel(exit);
     const int last = NextToken().kind;
     if (last != keywordWhile && last != keywordUntil) RaiseError(1006, "Invalid 'Do-Loop' syntax");
     const OperandRef condition = ParseCondition();
@@ -220,13 +249,34 @@ void CBasicCompiler::ParseDo() {
     emitter.DefineLabel(exit);
 }
 
+// Must the statement that begins with it do something? Behind another one, or behind a value, in the same line and
+// without a ":", it may be what is left of an expression: line = "n=" str(n). And of <? n ?> a page shows nothing.
+bool CBasicCompiler::MustHaveEffect(const Token& first) const {
+    if (first.position.block != lastToken.position.block) return true;
+    const int last = lastToken.kind;
+    const bool isBeginning =
+        last == ':' || last == keywordThen || last == keywordElse || last == keywordDo || last == keywordNext;
+    return !isBeginning && isInBlockOf(first, lastToken.position);
+}
+
+// Has it no effect? The system's own functions that make a text, such as str and mid, have none. Those of its objects
+// may.
+static bool isMereValue(const Operand& value) {
+    if (!value.is(OperandKind::call)) return true;
+    const FUNCTION& function = *value.procedure;
+    return function.kind == FUNCTION::syscall && function.result && isString(function.result->type) &&
+           function.name.find('.') == function.name.npos;
+}
+
 // x = 1, x = {1, 2}, r = Ref x, or a call
 void CBasicCompiler::ParseAssignment() {
+    const Token first = PeekToken();
+    const bool mustHaveEffect = MustHaveEffect(first);
     const OperandRef target = ParsePostfix();
-    if (AcceptToken('='))
-        ParseNewValue(target);
-    else if (target->is(OperandKind::call))
-        code.EmitCall({}, *target);
+    if (AcceptToken('=')) return ParseNewValue(target);
+    if (mustHaveEffect && isMereValue(*target))
+        RaiseErrorAt(first, 1006, "invalid expression (unexpected '%s')", first.text);
+    if (target->is(OperandKind::call)) code.EmitCall({}, *target);
 }
 
 void CBasicCompiler::ParseNewValue(const OperandRef& target) {

@@ -4,10 +4,11 @@
 const Token& CBasicCompiler::NextToken() {
     const Token& token = preprocessor.GetToken();
     // What ends with an included file is complete, unless the current item or statement began there.
-    const bool leavesFile = lastToken.source && lastToken.source != token.position.source;
-    if (leavesFile && (lastToken.source == itemSource || lastToken.source == position.source))
-        printWarning(lastToken, 1006, "global declaration is not complete before <eof>");
-    lastToken = token.position;
+    const SourceText* last = lastToken.position.source;
+    const bool leavesFile = last && last != token.position.source;
+    if (leavesFile && (last == itemSource || last == position.source))
+        printWarning(lastToken.position, 1006, "global declaration is not complete before <eof>");
+    lastToken = token;
     return token;
 }
 

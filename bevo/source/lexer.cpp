@@ -15,13 +15,14 @@ static bool is(char c, uint8_t classes) { return Info::charClasses[uint8_t(c)] &
 static char printable(char c) { return c >= ' ' && c <= '~' ? c : '.'; }
 
 void CLexProcessor::Push(std::string path, std::string content, InputKind kind) {
-    const SourceText& source = sources_.emplace_back(std::move(path), std::move(content));
+    const SourceText& source = sources_.emplace_back(std::move(path), std::move(content), inputs_.size());
     const char* start = source.content.data();
     const bool page = kind == InputKind::page;
     PARSE_CONTEXT input{.source = &source,
                         .cursor = start,
                         .end = start + source.content.size(),
                         .lineStart = start,
+                        .block = inputs_.empty() ? 0 : inputs_.back().block,
                         .page = page,
                         .inText = page};
     if (inputs_.size() > maxDepth) throwError(input.position(), 901, "include depth limit exceeded (%d max)", maxDepth);
@@ -250,6 +251,7 @@ Token CLexProcessor::ReadPageText(PARSE_CONTEXT& input) {
     if (opener != rest.npos) {
         input.cursor += Info::codeOpener.size();
         input.inText = false;
+        ++input.block;
     }
     if (token.text.find('~') != token.text.npos) {
         std::string& text = pageTexts_.emplace_back();

@@ -20,6 +20,7 @@ struct PARSE_CONTEXT {
     const char* end;
     const char* lineStart; // columns are counted from here
     int line = 1;
+    int block = 0;
     bool page = false;
     bool inText = false;         // of a page: outside "<?" and "?>"
     std::vector<Token> unread{}; // looked at or put back; the next one is the last
@@ -28,7 +29,7 @@ struct PARSE_CONTEXT {
         lineStart = start;
         ++line;
     }
-    SourcePosition position() const { return {source, line, int(cursor - lineStart) + 1}; }
+    SourcePosition position() const { return {source, line, int(cursor - lineStart) + 1, block}; }
 };
 
 class CLexProcessor {

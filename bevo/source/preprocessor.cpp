@@ -101,7 +101,7 @@ void CPreProcessor::define() {
         macro = &macros_.emplace_back(name.text, std::vector<Token>(), name.name->macros);
         name.name->macros = macro;
     }
-    while (PeekRawToken().kind != tokenEnd && isOnLineOf(PeekRawToken(), name.position))
+    while (PeekRawToken().kind != tokenEnd && isInBlockOf(PeekRawToken(), name.position))
         macro->body.push_back(GetRawToken());
 }
 

@@ -12,12 +12,14 @@ struct Name;
 struct SourceText {
     std::string path; // as it was found, or "precompile_defines" and the like
     std::string content;
+    size_t depth = 0; // that of its includer and one
 };
 
 struct SourcePosition {
     const SourceText* source = nullptr;
     int line = 0;   // from 1
     int column = 0; // from 1
+    int block = 0;  // of a page's code, "<? .. ?>"; what a block includes belongs to it
 
     std::string_view path() const { return source ? std::string_view(source->path) : std::string_view(); }
 };
@@ -124,4 +126,9 @@ struct Token {
 // The text of a page stands on no line of code, whatever line it begins on.
 inline bool isOnLineOf(const Token& token, const SourcePosition& position) {
     return token.position.line == position.line && token.position.source == position.source && token.kind != tokenHtml;
+}
+
+// Of two blocks in one line of a page, "<? .. ?><? .. ?>", the second one goes on with nothing of the first.
+inline bool isInBlockOf(const Token& token, const SourcePosition& position) {
+    return isOnLineOf(token, position) && token.position.block == position.block;
 }

@@ -16,6 +16,7 @@ Syscall(3) !strcpy(ByRef target As String, ByRef source As String)
 Syscall(4) !gotoidx(ByRef base, count As Byte, i1 As Word, i2 As Word) As Word
 Syscall(5) pause(ms As Word)
 Syscall(6) !strcmp(ByRef a As String, ByRef b As String)
+Syscall(9) str(value As Word) As String
 Event(1) on_tick()
 Property sys.time Get = Syscall(7) As Word End Property
 Property sys.led Set = Syscall(8)(on As Byte) End Property
@@ -177,6 +178,10 @@ TEST_F(Messages, Statements) {
              {R"(s = "a""b")", R"(C1006: invalid expression (unexpected '"b"'))"},
              {"sys.led 5", "C1006: invalid expression (unexpected '5')"},
              {"If b Then 100", "C1006: invalid expression (unexpected '100')"},
+             {"s = \"n=\" str(b)", "C1006: invalid expression (unexpected 'str')"},
+             {"b = w b", "C1006: invalid expression (unexpected 'b')"},
+             {"If b Then b = one w", "C1006: invalid expression (unexpected 'w')"},
+             {"sys.led b", "C1006: invalid expression (unexpected 'b')"},
              {"Public x", "C1006: invalid expression (unexpected 'Public')"},
              {"S1 5", "C1006: '(' expected"},
              {"If b Or", "C1006: invalid expression (unexpected 'End')"},
@@ -295,6 +300,13 @@ TEST_F(Messages, DoublingWithoutEndIsAnOrdinaryError) {
               "a.kbs(61): error C1006: preprocessor loop detected for A1\n");
     EXPECT_EQ(compile("Const C0 = \"text\"\n" + doubled("Const C%d = C%d + C%d\n")),
               "a.kbs(15): error C1007: string constant is too big\n");
+}
+
+TEST_F(Messages, APageHasNoValuesThatItWouldNotShow) {
+    for (const std::string value : {"n", "str(n)", "7", "n + 1"})
+        EXPECT_EQ(compile("<? Dim n As Byte ?><? " + value + " ?>", {"-h"}),
+                  text::format("a.kbs(1): error C1006: invalid expression (unexpected '%s')\n",
+                               value.substr(0, value.find_first_of(" ("))));
 }
 
 TEST_F(Messages, APageGoesOnOnlyWhereItsPlaceCanBeTold) {

@@ -111,7 +111,8 @@ struct TToken {
     bool IsBeforeMarker() const { return marker == markerTokenBefore || marker == markerAtEnd; }
     bool IsAtMarker() const { return marker >= markerAtEnd && marker <= markerAtStart; }
     bool IsOnLineOf(const TToken& other) const { return row == other.row; } // two blocks of a page never are
-    int GetWrittenLine() const { return int(uint32_t(row)); }               // outside a page
+    bool IsInLaterText(const TToken& other) const { return row >> 32 > other.row >> 32; } // one that was opened later
+    int GetWrittenLine() const { return int(uint32_t(row)); }                             // outside a page
 
     void Decode(); // resolves the escapes in the text, once
 

@@ -47,10 +47,10 @@ struct Page {
 
 }
 
-TEST(Markers, CountOnlyOutsideOfStrings) {
+TEST(Markers, CountInTextAndOutsideOfStrings) {
     using namespace std::string_view_literals;
     const std::pair<std::string_view, std::vector<LONG>> cases[] = {
-        {"<p title=\"<? no ?>\">\n<? s = \"?>\"\nx = 1 ?>\n5\" <? hidden ?>\n<?\ny = 2\n?>\n", {1, 2, 4, 6}},
+        {"<p title=\"<? a ?>\">\n<? s = \"?>\"\nx = 1 ?>\n5\" <? b ?>\n<?\ny = 2\n?>\n", {0, 0, 1, 2, 3, 3, 4, 6}},
         {"", {}},
         {"?> a < b <", {}},
         {"<?", {0}},
@@ -64,10 +64,8 @@ TEST(Markers, CountOnlyOutsideOfStrings) {
         {"\0\xFF<?\0?>"sv, {0, 0}},
         {"<? ' 5\" wide ?>\"\"\n<? x = 1 'it's `\n?>", {0, 0, 1, 2}},
         // A string that the end of the page cuts off.
-        {"<? ?>\"a <? ?>", {0, 0}},
-        {"\"a <?\\b <? ?>", {0, 0}},
-        {"\"a <? \\", {}},
-        {"\"a\\\"b <?", {}},
+        {"<? \"a ?>", {0}},
+        {"<? \"a ?>\\b ?> <?", {0, 0, 0}},
     };
     for (const auto& [text, lines] : cases) {
         Page page;
@@ -79,11 +77,11 @@ TEST(Markers, CountOnlyOutsideOfStrings) {
     }
 }
 
-TEST(Markers, CountBehindACommentOfC) {
+TEST(Markers, CountBehindACommentAndAQuoteOfC) {
     Page page;
     page.parser->SetEmbeddedLanguage(EKvLang_C);
-    page.parse(EKvParse_Module, "<?a / 2 // 5\" ?>b<?'c'?>");
-    EXPECT_EQ(page.embedded.code, "#line 1:3\r\na / 2 // 5\" \r\n#line 1:20\r\n'c'\r\n");
+    page.parse(EKvParse_Module, "<?a / 2 // 5\" ?>b<?'\"'/* 5\" ?> */?>");
+    EXPECT_EQ(page.embedded.code, "#line 1:3\r\na / 2 // 5\" \r\n#line 1:20\r\n'\"'/* 5\" ?> */\r\n");
 }
 
 TEST(Blocks, AreJoinedWithTheirPlaces) {
@@ -91,7 +89,7 @@ TEST(Blocks, AreJoinedWithTheirPlaces) {
         {"a<?x=1?>b", "#line 1:4\r\nx=1\r\n"},
         {"\n\n<? a\nb ?> <?\?>\n", "#line 3:3\r\n a\nb \r\n#line 4:8\r\n\r\n"},
         {"\xEF\xBB\xBF<?a?><?open", "#line 1:3\r\na\r\n"},
-        {"<?a?>\"cut <?b?>", "#line 1:3\r\na\r\n"},
+        {"<?a?>\"<?b?>\"", "#line 1:3\r\na\r\n#line 1:9\r\nb\r\n"},
         {"<p>no code</p>", "not parsed"},
     };
     for (const auto& [text, code] : cases) {

@@ -39,9 +39,10 @@ TEST_F(Pages, WithBasicAreAssistedInEachBlock) {
 
 TEST_F(Pages, WithCAreAssistedInEachBlock) {
     write("texts.kh", "void put(string text);\nstring time_text(unsigned int n);\nstring date_text(unsigned int n);\n");
-    const std::string text = "<?\n#include \"texts.kh\"\nunsigned int day, minute;\nunsigned char second;\n"
-                             "clock.now(day, minute, second);\n?>\n"
-                             "<p>Here it is <? put(time_text(minute)); ?> on <? put(date_text(day)); ?>.</p>\n";
+    const std::string text =
+        "<?\n#include \"texts.kh\"\nunsigned int day, minute;\nunsigned char second;\n"
+        "clock.now(day, minute, second);\n?>\n"
+        "<p>Here it is <input value=\"<? put(time_text(minute)); ?>\"> on <? put(date_text(day)); ?>.</p>\n";
     expectAssistance(add("index.htmlc", text), text);
 }
 

@@ -72,6 +72,7 @@ End Sub
             {"Dim one As Real = 1\nDim r As Real = one / (one - 1)\nsay(isinvalid(r))\nsay(r > 100)\nsay(r < 100)"
              "\nsay(r)",
              "True True False #INF"},
+            {"Dim found As Boolean = instr(1, \"n=1\", \"=\", 1)\nsay(found = True)", "True"},
             {"say(calls + number())\nDim ready As Boolean = True\ncalls = 2\nsay(calls And ready)\n"
              "say(calls <> 0 And ready)",
              "2 0 True"},

@@ -55,6 +55,10 @@ TEST(Programs, Conditions) {
              "tell(512)",
              "True True True True True"},
             {"caption(1, 2, \"a\", \"b\", 3) turn(l, 512) turn(s + 1, l)", "1,2,a,b,3 1,1 0,1"},
+            // What was found is True, not 3.
+            {"t = a print(t = True) flags(0) = a + 1 print(flags(0) = True) t = a - 3 print(t = False) tell(b) t = 1 "
+             "print(t = True)",
+             "True True True True True"},
         });
 }
 
@@ -75,6 +79,9 @@ TEST(Programs, Loops) {
                   {"Do\ni = i + 1\nLoop While i < 3\nprint(i)\nDo\ni = i - 1\nIf i = 1 Then Exit Do\nLoop Until i = 0\n"
                    "print(i)",
                    "3 1"},
+                  {"Do\nWhile i < 3\ni = i + 1\nWend\nprint(i)\ni = i + 5\nLoop Until i > 9", "3 8"},
+                  {"Do 'as long as\nWhile i < 3\ni = i + 1\nIf i = 2 Then Exit Do\nLoop\nprint(i)", "2"},
+                  {"Do\nWhile i < 3 i = i + 1 Wend : print(i)\nLoop While i < 3", "3"},
                   {"again:\ni = i + 1\nIf i < 3 Then Goto again\nGoto done\nprint(0)\ndone:\nprint(i)", "3"},
                   {"print(1) Exit Sub\nprint(2)", "1"},
               });
@@ -95,6 +102,26 @@ TEST(Programs, Branches) {
                   {"Select Case named(2)\nCase \"a\": print(1)\nCase \"few\": print(2)\nEnd Select", "2"},
                   {"Dim i As Byte\nFor i = 1 To 3\nSelect Case i\nCase 2\nExit For\nEnd Select\nNext\nprint(i)", "2"},
               });
+}
+
+// Nothing of a line is lost, and what it includes belongs to it.
+TEST(Programs, OneLineIfs) {
+    ProgramMachine device(24, 32);
+    device.addFile("part.kbh", "write(\"1\")\nIf off Then write(\"2\")\nInclude \"inner.kbh\"\nwrite(\"4\")");
+    device.addFile("inner.kbh", "Dim n As Byte = 3\nwrite(str(n))\n");
+    device.addFile("empty.kbh", "");
+    for (const Case& each : std::initializer_list<Case>{
+             {"If off Then Include \"part.kbh\"\nwrite(\"x\")", "x"},
+             {"If on Then Include \"part.kbh\"\nwrite(\"x\")", "1 3 4 x"},
+             {"If off Then Include \"part.kbh\" : write(\"y\")\nwrite(\"x\")", "x"},
+             {"If on Then Include \"part.kbh\" : write(\"y\") Else write(\"z\")\nwrite(\"x\")", "1 3 4 y x"},
+             {"If off Then Include \"part.kbh\" Else Include \"inner.kbh\" write(\"z\")\nwrite(\"x\")", "3 z x"},
+             {"If off Then Include \"empty.kbh\"\nwrite(\"x\")", "x"},
+             {"If off Then If on Then Include \"part.kbh\" Else write(\"y\") Else write(\"z\")", "z"},
+         }) {
+        const std::string source = "Sub start()\nDim on As Boolean = True Dim off As Boolean = False\n";
+        EXPECT_EQ(device.run(source + each.statements + "\nEnd Sub"), each.printed) << each.statements;
+    }
 }
 
 TEST(Programs, Strings) {
@@ -171,6 +198,19 @@ TEST(Programs, Pages) {
              {"<? Dim i As Byte For i = 1 To 3 ?><li><? write(str(i)) ?></li><? Next ?>end",
               "<li>1</li><li>2</li><li>3</li>end"},
              {"x<? If 1 = 2 Then ?>no<? Else ?>yes<? End If ?>", "xyes"},
+             // A one-line If ends with its block.
+             {"<? Dim n As Byte = 7 ?><? If n > 10 Then write(\"!\") ?><? write(str(n)) ?>", "7"},
+             {"<? If 1 = 1 Then write(\"a\") ?><? Else write(\"b\") ?><? write(\"c\") ?>", "ac"},
+             {"<? If 1 = 2 Then write(\"a\") : write(\"b\") ?><? Else write(\"c\") ?>d", "cd"},
+             {"<? If 1 = 1 Then ?>a<? If 1 = 2 Then write(\"b\") ?><? Else ?>c<? End If ?>d", "ad"},
+             {"<? If 1 = 1 Then write(\"a\") Else ?>b<? End If ?>c", "ac"},
+             {"<? Dim i As Byte ?>\n<? If 1 = 2 Then For i = 1 To 2 ?>a<? Next : write(\"b\") ?><? write(\"c\") ?>",
+              "\nc"},
+             // One that began behind a "?>" has the rest of the line.
+             {"<? If 1 = 2 Then ?><? write(\"a\") ?><? write(\"b\") ?>c", "c"},
+             {"<? #define A write(\"a\") ?><? write(\"b\") ?><? A ?>", "ba"},
+             {"<? Dim i As Byte = 0 ?><? Do ?><? While i < 2 ?><? i = i + 1 ?>x<? Wend ?>y<? Loop Until i = 2 ?>",
+              "xxy"},
              {"<li>a<? Dim i As Byte = 1 ' it's the first ?></li>\n<? ' no end\nwrite(\"b\") '?>", "<li>a</li>\nb"},
          }) {
         EXPECT_EQ(small.serve(each.statements), each.printed) << "16 bits: " << each.statements;

@@ -90,7 +90,7 @@ TEST_F(Searching, ListsTheLinesOfAllFilesAndRemembersWhatWasAsked) {
     EXPECT_EQ(outputWindow().text(), "Searching for 'visits' in *.kbs,*.kbh,*.kc,*.kh,*.htm,*.html,*.txt...\n"
                                      "  (prj)\\main.kbs(7):  Public Dim visits As Word\n"
                                      "  (prj)\\index.html(9):  visits = visits + 1\n"
-                                     "  (prj)\\index.html(25):  <p>This is visit number <? put(str(visits)) ?>.</p>\n"
+                                     "  (prj)\\index.html(26):  <p>This is visit number <? put(str(visits)) ?>.</p>\n"
                                      "  (prj)\\page.kbh(3):  Declare visits As Word\n"
                                      "Found 4 matching line(s)." +
                                          advice);
