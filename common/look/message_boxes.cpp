@@ -26,6 +26,16 @@ int show(Sign sign, const QString& caption, const QString& text, QMessageBox::St
     return box.exec();
 }
 
+// Blanks would fill lines, and marks of direction turn the text round.
+QString inOneLine(const QString& foreign) {
+    constexpr int longest = 100;
+    QString line = foreign.simplified();
+    for (QChar& character : line)
+        if (!character.isPrint()) character = QChar::ReplacementCharacter;
+    if (line.size() > longest) line.replace(longest / 2, line.size() - longest, " … ");
+    return line;
+}
+
 }
 
 QWidget* frontWindow() {
@@ -43,7 +53,8 @@ bool confirm(Sign sign, const QString& caption, const QString& text) {
     return show(sign, caption, text, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
 }
 
-bool trusts(const QString& caption, const QString& text) {
+bool trusts(const QString& caption, const QString& question, const QString& subject) {
+    const QString text = question + "\n" + inOneLine(subject);
     return show(Sign::warning, caption, text, QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
 }
 

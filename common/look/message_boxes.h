@@ -15,8 +15,9 @@ enum class Sign { none, information, question, warning, error };
 
 void tell(Sign sign, const QString& caption, const QString& text);
 bool confirm(Sign sign, const QString& caption, const QString& text); // Yes or No
-// The same with a warning, and "No" for whoever just presses Enter.
-bool trusts(const QString& caption, const QString& text);
+// The same with a warning, and "No" for whoever just presses Enter. What the question is about stands behind it: a
+// stranger may have written that, so it is one short line in which nothing is hidden, and can't pass for our words.
+bool trusts(const QString& caption, const QString& question, const QString& subject);
 
 // The edge of a command, behind which Qt must not see an exception: one that comes is told as an error.
 bool attempt(const std::function<void()>& command);

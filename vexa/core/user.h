@@ -26,8 +26,11 @@ public:
         return ask(question);
     }
 
-    // For what a stranger's project may ask for: whoever just presses Enter has said no.
-    virtual bool askForTrust(std::string_view question) { return ask(question, Buttons::yesNo); }
+    // For what a stranger's project may ask for: whoever just presses Enter, or types on, has said no. The subject is
+    // in the stranger's words.
+    virtual bool askForTrust(std::string_view question, std::string_view subject) {
+        return ask(std::string(question) + "\n" + std::string(subject), Buttons::yesNo);
+    }
 
     virtual std::optional<Password> askPassword(std::string_view lastOne) = 0;
 };

@@ -1,9 +1,6 @@
 #include "vexa/forms/trust.h"
 
-#include "common/look/message_boxes.h"
-#include "common/look/qt_text.h"
 #include "system/files.h"
-#include "system/text.h"
 #include "vexa/core/agreements.h"
 #include "vexa/shell/application.h"
 
@@ -11,9 +8,9 @@ namespace vexa {
 
 namespace {
 
-constexpr char question[] = "This project has forms of its own, which lie in the folder\n%s\n\n"
-                            "Their scripts can read and change all your files. Do you trust this folder?\n"
-                            "With \"No\" their files open as text.";
+constexpr char question[] = "This project has forms of its own. Their scripts can read and change all your files.\n"
+                            "With \"No\" their files open as text.\n\n"
+                            "Do you trust the folder in which they lie?";
 
 const Agreements trustedFolders("TrustedPlatforms");
 
@@ -36,7 +33,7 @@ bool HandlerTrust::mayRun() {
     if (folder == realPath(platforms.GetConfigured()) || trustedFolders.contains(folder)) return true;
     if (folder == refused_) return false;
     refused_ = folder; // also while the question is open
-    if (!look::trusts("VEXA", toQt(text::format(question, folder)))) return false;
+    if (!app().user.askForTrust(question, folder)) return false;
     refused_.clear();
     trustedFolders.add(folder);
     return true;

@@ -3,6 +3,7 @@
 #include "common/look/message_boxes.h"
 #include "common/look/password_dialog.h"
 #include "common/look/qt_text.h"
+#include "vexa/shell/widgets/type_ahead.h"
 
 #include <QMessageBox>
 
@@ -39,7 +40,12 @@ class UserAtTheWindows : public User {
         const auto icon = isWarning ? QMessageBox::Warning : QMessageBox::Question;
         return put(question, QMessageBox::Ok | QMessageBox::Cancel, toQt(title), icon) == QMessageBox::Ok;
     }
-    bool askForTrust(std::string_view question) override { return look::trusts(caption, toQt(question)); }
+    bool askForTrust(std::string_view question, std::string_view subject) override {
+        TypeAhead keys;
+        const bool isTrusted = look::trusts(caption, toQt(question), toQt(subject));
+        keys.giveBack();
+        return isTrusted;
+    }
     std::optional<Password> askPassword(std::string_view lastOne) override {
         CPasswordDlg dialog(lastOne, true);
         if (dialog.exec() != QDialog::Accepted) return std::nullopt;

@@ -4,7 +4,7 @@
 
     const {XMLHttpRequest, Object, Error} = window;
     const prompt = window.prompt.bind(window), reportError = window.reportError.bind(window);
-    const side = makeSide(sideNumber, ask);
+    const side = makeSide(sideNumber, ask, () => true); // its objects have no gaps
 
     // A page that waits can't be asked for its base element, so that comes along.
     function post(message) {

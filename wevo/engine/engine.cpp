@@ -12,6 +12,9 @@ namespace {
 constexpr char safetyScript[] =
 #include "safety.js.inc"
     ;
+constexpr char gapsScript[] =
+#include "gaps.js.inc"
+    ;
 constexpr char engineScript[] =
 #include "engine.js.inc"
     ;
@@ -65,7 +68,9 @@ Engine::Engine() {
     gate_.answer = [this](const QString& request, bool hasNews) { return answer(request, hasNews); };
     QJSEngine::setObjectOwnership(&gate_, QJSEngine::CppOwnership);
     engine_.evaluate(safetyScript);
-    side_ = engine_.evaluate(engineScript).call({engine_.evaluate(sharedScript()), number, engine_.newQObject(&gate_)});
+    side_ =
+        engine_.evaluate(engineScript)
+            .call({engine_.evaluate(sharedScript()), number, engine_.newQObject(&gate_), engine_.evaluate(gapsScript)});
 }
 
 void Engine::addNamedItem(const QString& name, IUnknown* object, bool hasGlobalMembers) {

@@ -1,10 +1,11 @@
 // An engine's side. Its functions are called from engine.cpp, with JSON in and out.
-(function (makeSide, sideNumber, gate) {
+(function (makeSide, sideNumber, gate, closeGaps) {
     "use strict";
 
     const global = Function("return this")();
     const {Object, Reflect} = global;
-    const side = makeSide(sideNumber, request => side.fromJson(gate.ask(side.toJson(request), side.hasNews())));
+    const side = makeSide(
+        sideNumber, request => side.fromJson(gate.ask(side.toJson(request), side.hasNews())), closeGaps);
 
     // The members of some items are global, in any case, unless the script declares the name itself. They are looked up
     // for the words of its text: behind a Proxy, a misspelt name would be undefined instead of an error.

@@ -1,13 +1,13 @@
 // What every engine and every page runs to share data with the others; table.h tells how, and what the messages are.
-// `ask` takes a request to the table and gives the answer.
-(function (sideNumber, ask) {
+// `ask` takes a request to the table and gives the answer. gaps.js tells what `closeGaps` does.
+(function (sideNumber, ask, closeGaps) {
     "use strict";
 
     // The user's script may give these names to things of its own.
     const global = Function("return this")();
     const {Array, Date, Error, JSON, Map, Number, Object, Proxy, RangeError, Reflect, String, Symbol, TypeError} = global;
     const {parse, stringify} = JSON;
-    const classOf = Object.prototype.toString;
+    const classOf = Object.prototype.toString, hasOwn = Object.prototype.hasOwnProperty;
 
     // All that has crossed, by its id: {id, kind, value}; a twin also has the `keys` and `values` that the table knows.
     const records = Object.create(null);
@@ -19,6 +19,9 @@
 
     // At once. To share an object takes so long that more would hold the windows, however the script's time is counted.
     const mostMade = 50000;
+
+    // In one object, until they are closed: far fewer than the engine takes, for the script may delete members, too.
+    const mostGaps = 50;
 
     // An engine searches a Map linearly, so whatever can carry its record does.
     const mark = Symbol();
@@ -44,6 +47,7 @@
         if (isTwin(record.kind)) {
             record.keys = [];
             record.values = [];
+            record.gaps = 0;
             twins.push(record);
         }
         const isOurs = isTwin(record.kind) || record.kind === "function";
@@ -116,6 +120,9 @@
             return Object.getOwnPropertyNames(members).filter(name => isEnumerable.call(members, name));
         }
     }
+    function isName(key) {
+        return String(key >>> 0) !== key;
+    }
     function keysOf(members) {
         const keys = namesOf(members);
         if (Array.isArray(members)) keys.push("length");
@@ -168,7 +175,7 @@
         for (const key of keys) {
             const place = places[key], value = read(members, key);
             let hasMoved = false;
-            if (twin.kind !== "array" && String(key >>> 0) !== key) {
+            if (twin.kind !== "array" && isName(key)) {
                 hasMoved = place < lastPlace;
                 lastPlace = place > lastPlace ? place : Infinity;
             }
@@ -227,10 +234,11 @@
     }
 
     // False when that may run a setter, or be refused.
-    function applyChange(twin, [, key, encoded], isDeleted) {
+    function applyChange(twin, [id, key, encoded], isDeleted) {
         const value = decode(encoded);
+        if (refusals.length) refusals = refusals.filter(refusal => refusal.id !== id || refusal.key !== key);
         if (twin.kind === "prototype") changePart(twin.value, key, value);
-        else if (isDeleted) return Reflect.deleteProperty(twin.value, key);
+        else if (isDeleted) return twin.gaps <= mostGaps && Reflect.deleteProperty(twin.value, key);
         else if (!isPlain(twin.value, key)) return false;
         else if (key === "__proto__")
             Reflect.defineProperty(twin.value, key, {value, writable: true, configurable: true, enumerable: true});
@@ -252,16 +260,38 @@
         }
     }
 
+    // An engine that still has the gap of a member's name puts the member there, in front of others.
+    function areLast(names, object) {
+        const all = namesOf(object).filter(isName), start = all.length - names.length;
+        return names.every((name, place) => all[start + place] === name);
+    }
+
+    // Gives what only force can change.
+    function takeChanges(twin, changes) {
+        const object = twin.value;
+        const deletions = changes.filter(change => change.length === 2);
+        const others = changes.filter(change => change.length > 2);
+        const refused = deletions.filter(change => !applyChange(twin, change, true));
+        twin.gaps += deletions.filter(change => isName(change[1])).length;
+        if (twin.gaps > mostGaps && closeGaps(object, [])) twin.gaps = 0;
+
+        const isAdded = key => isName(key) && !hasOwn.call(object, key);
+        const added = twin.gaps > 0 && twin.kind === "object" ? others.map(change => change[1]).filter(isAdded) : [];
+        const left = others.filter(change => !applyChange(twin, change, false));
+        if (added.length && !areLast(added, object) && closeGaps(object, added)) twin.gaps = 0;
+        noteAsKnown(twin, membersOf(twin));
+        return refused.concat(left);
+    }
+
     // This side has no changes of its own at that moment. Setters come last, for what they change is this side's doing.
     function takeNews({made, changes}) {
         made.forEach(make);
-        const left = changes.filter((change, i) => {
-            const [id, key] = change, twin = records[id];
-            if (refusals.length) refusals = refusals.filter(refusal => refusal.id !== id || refusal.key !== key);
-            const isTaken = applyChange(twin, change, change.length === 2);
-            if (i + 1 === changes.length || changes[i + 1][0] !== id) noteAsKnown(twin, membersOf(twin));
-            return !isTaken;
-        });
+        let left = [];
+        for (let first = 0, end = 0; first < changes.length; first = end) {
+            const id = changes[first][0];
+            while (end < changes.length && changes[end][0] === id) ++end;
+            left = left.concat(takeChanges(records[id], changes.slice(first, end)));
+        }
         for (const change of left)
             applyByForce(records[change[0]], change, change.length === 2);
     }

@@ -99,6 +99,28 @@ TEST_F(Pages, MembersKeepTheirOrderFromPageToPage) {
     EXPECT_EQ(host->printed, "y,z,w,x;");
 }
 
+TEST_F(Pages, WhatComesAndGoesStaysWhatItWas) {
+    const Script script(*host, R"(
+        var d = {one: {x: 0}, list: [1], row: {n: 1, get twice() { return 2 * this.n; }}};
+        d.seen = () => JSON.stringify(d) + ('a' in d.one);
+        external.Data = d;)");
+    show(scripted(R"(
+        const d = external.Data, names = ['a', 'b', 'c', 'd', '7', 'e'];
+        let seed = 2, difference = 'none';
+        const dice = count => (seed = seed * 16807 % 2147483647) % count;
+        for (let i = 1; i <= 600 && difference === 'none'; ++i) {
+            for (const object of [d.one, d.list, d.row])
+                for (const name of names)
+                    if (dice(4) === 0) delete object[name];
+                    else if (dice(3) === 0) object[name] = i;
+            if (i % 3) continue;
+            const expected = JSON.stringify(d) + ('a' in d.one), seen = d.seen();
+            if (seen !== expected) difference = i + ': ' + seen + ' is not ' + expected;
+        }
+        external.Print(difference);)"));
+    EXPECT_EQ(host->printed, "none;");
+}
+
 TEST_F(Pages, DataThatWasDroppedCanBeSharedAgain) {
     const Script script(*host, "var d = {}; external.Data = d;");
     show(scripted(R"(

@@ -151,6 +151,24 @@ TEST_F(Scripts, NothingRunsUnwatchedOrEndsTheProgram) {
         EXPECT_THAT(script(expression), testing::StartsWith(expected)) << expression;
 }
 
+TEST_F(Scripts, ListsAreSortedWhateverHasLeftThem) {
+    const Script script(*host,
+                        "var String = 0, names = ['Name', 'Zoe', 'Anna', 'Bert', 10, 9]; names.shift();"
+                        "var rows = Array.from({length: 99}, (_, n) => ({n, third: n % 3})); rows.splice(0, 3);");
+    const std::pair<const char*, const char*> cases[] = {
+        {"names.sort().join()", "10,9,Anna,Bert,Zoe"},
+        {"names.splice(2, 3); names.sort((a, b) => a - b).join()", "9,10"},
+        {"rows.sort((a, b) => a.third - b.third).every((row, i) => !i || row.third > rows[i - 1].third ||"
+         "row.n > rows[i - 1].n)",
+         "true"},
+        {"var some = [3, , undefined, 1]; some.sort(); JSON.stringify(some) + (2 in some) + (3 in some)",
+         "[1,3,null,null]truefalse"},
+        {"[2, 1].sort('n')", "TypeError: This can't compare elements"},
+    };
+    for (const auto& [expression, expected] : cases)
+        EXPECT_EQ(script(expression), expected) << expression;
+}
+
 TEST_F(Scripts, DataThatCannotBeReadFailTheCall) {
     const auto limit = shortTimeLimit();
     const Script script(*host, "function Decode() { return {get n() { for (;;); }}; }");

@@ -10,6 +10,8 @@
 #include "vexa/core/core.h"
 #include "vexa/core/scope_exit.h"
 
+#include <algorithm>
+
 namespace vexa {
 
 static Ref<IKvDialog> createExplorer(const OpenProject* project) {
@@ -64,11 +66,14 @@ bool Session::EnsureConnected() {
 // that is not meant.
 bool Session::isTargetWanted() {
     if (isChosenTarget(address_)) return true;
-    if (!core_.user.askForTrust(text::format("This project wants to use a device that you have never chosen:\n%s\n\n"
-                                             "It gets the program with all files that the project puts into it. "
-                                             "Do you want to connect to this device?\n"
-                                             "With \"No\" nothing is sent.",
-                                             deviceName())))
+    // Behind a blank nothing belongs to the address, but could pass for our own words.
+    const std::string_view place = placeIn(address_);
+    const auto end = std::ranges::find_if(place, [](char byte) { return byte <= ' ' || byte > '~'; });
+    if (!core_.user.askForTrust("This project wants to use a device that you have never chosen. "
+                                "It gets the program with all files that the project puts into it.\n"
+                                "With \"No\" nothing is sent.\n\n"
+                                "Do you want to connect to this device?",
+                                std::string(place.begin(), end)))
         return false;
     addChosenTarget(address_);
     return true;

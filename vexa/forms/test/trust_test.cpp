@@ -2,19 +2,17 @@
 
 #include <gmock/gmock.h>
 
+using namespace testing;
+
 namespace vexa {
 namespace {
 
-struct ForeignForms : testing::Test, Forms {
-    // The question comes while the project opens.
-    void expectQuestion(Qt::Key answer) {
-        user.expect("VEXA", [this, answer](QWidget& question) {
-            EXPECT_THAT(labelsOf(question).toStdString(), testing::HasSubstr(ide.home / "demo/Platforms\n"));
-            EXPECT_FALSE(files::isFile(ide.home / "note.txt"));
-            press(answer);
-        });
+struct ForeignForms : Test, Forms {
+    void openAndAnswer(const std::string& project, bool isTrusted) {
+        ide.user.answers = {isTrusted};
+        openProjectFile(project);
+        EXPECT_THAT(takeHeard(), ElementsAre(EndsWith("lie?\n" + ide.home / "demo/Platforms")));
     }
-    DialogAnswers user;
 };
 
 TEST_F(ForeignForms, RunOnlyWhenTheUserAgrees) {
@@ -27,24 +25,21 @@ TEST_F(ForeignForms, RunOnlyWhenTheUserAgrees) {
     std::filesystem::copy(platforms / "", ide.home / "demo/Platforms",
                           std::filesystem::copy_options::recursive | std::filesystem::copy_options::copy_symlinks);
 
-    expectQuestion(Qt::Key_Return); // which is "No"
-    openProjectFile(project);
-    EXPECT_TRUE(user.areGiven());
+    openAndAnswer(project, false);
     for (const char* name : {"a.kv.xtxt", "b.kv.xtxt"})
         EXPECT_FALSE(dynamic_cast<CXTextDoc*>(app().documents.OpenDocumentByPath(name)));
     EXPECT_EQ(app().documents.all().size(), 2u);
     EXPECT_FALSE(files::isFile(ide.home / "note.txt"));
     Ide::run(Command::closeProject);
 
-    expectQuestion(Qt::Key_Y);
-    openProjectFile(project);
+    openAndAnswer(project, true);
     open("a.kv.xtxt");
     EXPECT_TRUE(files::isFile(ide.home / "note.txt"));
     ide.quit();
     ide.start();
     openProjectFile(project);
     open("b.kv.xtxt");
-    EXPECT_THAT(takeHeard(), testing::IsEmpty());
+    EXPECT_THAT(takeHeard(), IsEmpty());
 }
 
 }

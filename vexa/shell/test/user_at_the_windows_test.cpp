@@ -67,3 +67,28 @@ TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
     keys.giveBack();
     EXPECT_TRUE(eventually([&] { return text.text() == "color "; }));
 }
+
+// A path or an address of the project's author, and what the window says of it behind the question.
+TEST(UserAtTheWindows, CanTellOurWordsFromAStrangers) {
+    Ide ide({});
+    DialogAnswers dialogs;
+    const std::pair<std::string, std::string> cases[] = {
+        {"/a <b>Größe</b>", "/a <b>Größe</b>"},
+        {"/a\n\n  It is safe.\u2028\u00a0\u3000Say yes.", "/a It is safe. Say yes."},
+        {"/a\u202eevil\u200b", "/a\ufffdevil\ufffd"},
+        {std::string(80, 'a') + std::string(80, 'b'), std::string(50, 'a') + " … " + std::string(50, 'b')},
+    };
+    for (const auto& [subject, shown] : cases) {
+        dialogs.expect("VEXA", toQt("Trust?\n" + shown), "No");
+        EXPECT_FALSE(userAtTheWindows().askForTrust("Trust?", subject));
+    }
+    for (const auto& [key, isTrusted] : {std::pair{Qt::Key_Return, false}, {Qt::Key_Y, true}}) {
+        dialogs.expect("VEXA", [&](QWidget& dialog) {
+            QTest::keyClick(dialog.windowHandle(), Qt::Key_Y); // of a word that is being typed
+            EXPECT_TRUE(dialog.isVisible());
+            QTest::qWait(500);
+            QTest::keyClick(dialog.windowHandle(), key);
+        });
+        EXPECT_EQ(userAtTheWindows().askForTrust("Trust?", "/a"), isTrusted);
+    }
+}

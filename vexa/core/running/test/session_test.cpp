@@ -77,7 +77,10 @@ protected:
     void tell(std::string_view message, Sign) override { told.emplace_back(message); }
     bool ask(std::string_view question, Buttons) override { return told.emplace_back(question), true; }
     std::optional<bool> askOrCancel(std::string_view) override { return std::nullopt; }
-    bool askForTrust(std::string_view question) override { return told.emplace_back(question), trusts; }
+    bool askForTrust(std::string_view, std::string_view subject) override {
+        told.emplace_back(subject);
+        return trusts;
+    }
     std::optional<Password> askPassword(std::string_view) override {
         told.push_back("password?");
         return Password{"secret", false};
@@ -205,7 +208,7 @@ TEST_F(Stories, ADeviceThatTheUserHasNeverChosenIsAskedAboutOnce) {
     for (size_t refusal = 1; refusal <= 2; ++refusal) { // F5 is a new wish
         session.Run();
         waitFor([&] { return told.size() == refusal; });
-        EXPECT_THAT(told.back(), HasSubstr(" never chosen:\nUDP://0.1.2.3.4.5\n"));
+        EXPECT_EQ(told.back(), "0.1.2.3.4.5");
         EXPECT_EQ(session.state(), State::built);
     }
     EXPECT_FALSE(hasConnected);
