@@ -29,6 +29,7 @@ void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
     start_ = questions_.startOf(*answer);
     if (kind_ == EKvAutoComplete_Word) start_ = wordStart(start_); // that answer is for the caret
     if (!isWanted(flags) || !isCaretInWord()) return;
+    isAskedFor_ = flags & ask::byCommand;
 
     const EKvLang language = editor_.language()->kind;
     CompletionList list(entriesFor(*answer, *editor_.language()), language, otherWordsFor(*answer, language));
@@ -67,7 +68,7 @@ void Completion::open(CompletionList list) {
     if (!popup_)
         popup_ = std::make_unique<CVexaAutoCompleteCtrl>(
             &editor_, *editor_.language(),
-            [this](const CompletionEntry& entry) { insert(entry, settings_.AutoCompleteOverwrite); });
+            [this](const CompletionEntry& entry) { insert(entry, isAskedFor_ && settings_.AutoCompleteOverwrite); });
     const QPoint corner = editor_.viewport()->mapToGlobal(editor_.PointFromPosition(start_));
     popup_->open(std::move(list), prefix(), {corner, QSize(0, editor_.TextHeight())});
 }
@@ -84,9 +85,11 @@ void Completion::insert(const CompletionEntry& entry, bool replacesWholeWord) {
     close();
     const TextRange word{start_, replacesWholeWord ? wordEnd() : editor_.GetCurrentPos()};
     const bool isTypedOut = isSameWord(editor_.language()->kind, editor_.GetText(word), entry.name);
-    const std::string text = entry.name + std::string(isTypedOut ? "" : parenthesesFor(entry));
+    const std::string_view parentheses = isTypedOut ? "" : parenthesesFor(entry);
+    const int opener = parentheses.empty() ? 0 : lengthOfOpenerAt(word.end);
+    const std::string text = entry.name + std::string(opener ? "" : parentheses);
     const auto moveBehind = [&] {
-        const int end = word.start + int(text.size());
+        const int end = word.start + int(text.size()) + opener;
         editor_.MoveCaret(end + (kind_ == EKvAutoComplete_IncludeList && editor_.GetCharAt(end) == '"'));
     };
     if (isTypedOut) return moveBehind();
@@ -94,7 +97,15 @@ void Completion::insert(const CompletionEntry& entry, bool replacesWholeWord) {
         editor_.ReplaceRange(word, text);
         moveBehind();
     });
-    if (isInserted && text.ends_with('(')) onCallOpened();
+    if (isInserted && (opener || text.ends_with('('))) onCallOpened();
+}
+
+// " (" of a call whose name is chosen anew; 0 for none.
+int Completion::lengthOfOpenerAt(int position) const {
+    int end = position;
+    while (editor_.GetCharAt(end) == ' ')
+        ++end;
+    return editor_.GetCharAt(end) == '(' ? end + 1 - position : 0;
 }
 
 std::string_view Completion::parenthesesFor(const CompletionEntry& entry) const {

@@ -30,12 +30,14 @@ private:
     void open(CompletionList list);
     void insert(const CompletionEntry& entry, bool replacesWholeWord);
     std::string_view parenthesesFor(const CompletionEntry& entry) const;
+    int lengthOfOpenerAt(int position) const;
 
     CSourceEditCtrlBase& editor_;
     const Questions& questions_;
     const CodeAssistSettings& settings_;
     EKvAutoComplete kind_ = EKvAutoComplete_None;
     int start_ = 0;
+    bool isAskedFor_ = false; // and not opened by what was typed, perhaps before a word that has to stay
     std::unique_ptr<CVexaAutoCompleteCtrl> popup_; // made for the first list
     Listening listening_;
 };

@@ -115,9 +115,16 @@ bool CSourceEditCtrl::InsertSnippet() {
     if (!answer) return false;
     const std::string pattern = com::get(*answer, &IKvSnippet::get_Snippet);
     if (isInComment(start - 1) && !mayFollowComment(pattern)) return false;
-    const Snippet snippet = expandSnippet(pattern, lineEnd(), indentationOf(GetLineIndentation(line), GetTabWidth()));
+    const std::string indentation = indentationOf(GetLineIndentation(line), GetTabWidth());
+    Snippet snippet = expandSnippet(pattern, lineEnd(), indentation);
+    TextRange gap{start, start};
+    if (const size_t blanks = GetText({start, GetLineEndPosition(line)}).find_first_not_of(" \t");
+        blanks != std::string::npos) {
+        gap.end += int(blanks);
+        snippet.text.append(lineEnd()).append(indentation); // the rest of the line goes below the block
+    }
     const bool isInserted = edit([&] {
-        InsertText(start, snippet.text);
+        ReplaceRange(gap, snippet.text);
         MoveCaret(start + int(snippet.text.size())); // brings the block's end into view
         MoveCaret(start + snippet.caret);
     });
