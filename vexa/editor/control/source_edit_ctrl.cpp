@@ -128,7 +128,7 @@ bool CSourceEditCtrl::InsertSnippet() {
         MoveCaret(start + int(snippet.text.size())); // brings the block's end into view
         MoveCaret(start + snippet.caret);
     });
-    if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete);
+    if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete, ask::alwaysList);
     return true;
 }
 
