@@ -115,19 +115,18 @@ bool CSourceEditCtrl::InsertSnippet() {
     if (!answer) return false;
     const std::string pattern = com::get(*answer, &IKvSnippet::get_Snippet);
     if (isInComment(start - 1) && !mayFollowComment(pattern)) return false;
-    const std::string indentation = indentationOf(GetLineIndentation(line), GetTabWidth());
-    Snippet snippet = expandSnippet(pattern, lineEnd(), indentation);
-    TextRange gap{start, start};
-    if (const size_t blanks = GetText({start, GetLineEndPosition(line)}).find_first_not_of(" \t");
-        blanks != std::string::npos) {
-        gap.end += int(blanks);
-        snippet.text.append(lineEnd()).append(indentation); // the rest of the line goes below the block
-    }
+    int rest = start;
+    while (GetCharAt(rest) == ' ' || GetCharAt(rest) == '\t')
+        ++rest;
+    const char* below = rest < GetLineEndPosition(line) ? "\n" : ""; // the block, where the rest of the line goes
+    const Snippet snippet =
+        expandSnippet(pattern + below, lineEnd(), indentationOf(GetLineIndentation(line), GetTabWidth()));
     const bool isInserted = edit([&] {
-        ReplaceRange(gap, snippet.text);
+        ReplaceRange({start, rest}, snippet.text);
         MoveCaret(start + int(snippet.text.size())); // brings the block's end into view
         MoveCaret(start + snippet.caret);
     });
+    // Who types on before the list comes doesn't want the word ended for them.
     if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete, ask::alwaysList);
     return true;
 }

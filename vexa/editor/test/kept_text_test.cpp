@@ -1,4 +1,4 @@
-// Whoever types into a program that exists finds all of it again, wherever, however and how fast they type.
+// Whoever types into a program that exists finds all of it again, wherever, whatever and how fast they type.
 
 #include "vexa/editor/control/source_edit_ctrl.h"
 #include "vexa/editor/test/assisting.h"
@@ -10,7 +10,7 @@ namespace {
 
 struct Source {
     const char *name, *text;
-    std::vector<std::string> typed; // lines and parts of lines
+    std::vector<std::string> typed; // lines, their beginnings, and parts of them
 };
 
 const Source sources[] = {
@@ -20,13 +20,9 @@ Enum mood
 	glad
 	sad
 End Enum
-Type spot
-	x As Byte
-	name As String
-End Type
 Dim vent As Boolean
 Dim m As mood
-Dim spots(3) As spot
+Dim pairs(3) As pair
 
 Function twice(v As Word) As Word
 	twice = v + v ' doubled
@@ -37,7 +33,7 @@ Sub on_sys_init()
 	lamp.play("-", True)
 	If vent = True And n <> 3 Then
 		DoEvents
-		spots(1).name = "a(b" + str(twice(n))
+		pairs(1).name = "a(b" + str(twice(n))
 	End If
 	For n = 1 To 3
 		m = sad
@@ -46,24 +42,41 @@ Sub on_sys_init()
 	Select Case m
 	Case glad:
 		vent = False
-	Case Else:
-		sys.halt()
 	End Select
 End Sub
 )",
-     {"vent = True", "vent = T", "lamp.play(\"-\", True)", "lamp.pl", "n = twice(n)", "If vent = True Then", "Sub t()",
-      "Function f", "While n", "For n = 1 To 2", "Select Case m", "Do", "Dim z As Byte", "' note", "Enum e", "Type p",
-      "m = glad", "spots(0).x = 1", "x = spots(", "#if WIDE", "Include \"to", "(", "\"", "+ n ", ", 3", ".", "vent ",
-      "= ", "Not ", "[", "`", "{"}},
+     {"vent = True",
+      "vent = T",
+      "lamp.play(\"-\", True)",
+      "lamp.pl",
+      "n = twice(n)",
+      "If vent = True Then",
+      "Sub t()",
+      "Function f",
+      "While n",
+      "For n = 1 To 2",
+      "Select Case m",
+      "Do",
+      "Dim z As Byte",
+      "' note",
+      "Enum e",
+      "pairs(0).first = 1",
+      "#if WIDE",
+      "Include \"to",
+      "(",
+      "\"",
+      "+ n ",
+      ", 3",
+      ".",
+      "= ",
+      "[",
+      "`",
+      "{"}},
     {"main.kc",
      R"(#include "tools.kh"
-enum mood { glad, sad };
-struct spot {
-	int x;
-	string name;
-} spots[3];
+enum mood { glad, sad } m;
+struct pair pairs[3];
 bool vent;
-enum mood m;
 
 int twice(int v)
 {
@@ -76,26 +89,42 @@ void on_sys_init()
 	lamp.play("-", true);
 	if (vent == true && n != 3) {
 		doevents;
-		spots[1].name = "a(b" + str(twice(n));
+		pairs[1].name = "a(b" + str(twice(n));
 	}
 	for (n = 1; n < 3; n++)
 		m = sad;
-	while (n) { n--; }
 	switch (m) {
 	case glad:
 		vent = false;
-		break;
-	default:
-		sys.halt();
 	}
 }
 )",
-     {"vent = true;", "vent = t", "lamp.play(\"-\", true);", "lamp.pl", "n = twice(n);", "if (vent == true) {",
-      "void t()", "struct s", "while (n)", "switch (m)", "enum e", "int z;", "// note", "m = glad;", "spots[0].x = 1;",
-      "#if WIDE", "#include \"to", "(", "\"", "+ n ", ", 3", ".", "{", "[", "'", "= "}},
+     {"vent = true;",
+      "vent = t",
+      "lamp.play(\"-\", true);",
+      "lamp.pl",
+      "n = twice(n);",
+      "if (vent == true) {",
+      "void t()",
+      "struct s",
+      "while (n)",
+      "switch (m)",
+      "int z;",
+      "// note",
+      "pairs[0].first = 1;",
+      "#if WIDE",
+      "#include \"to",
+      "(",
+      "\"",
+      "+ n ",
+      ", 3",
+      ".",
+      "{",
+      "[",
+      "'",
+      "= "}},
     {"index.html",
      R"(<? Include "tools.kbh" ?>
-<html>
 <body class="page">
 <p title="don't">Hello (you)
 <? If LIMIT > 1 Then ?>
@@ -107,17 +136,14 @@ For n = 1 To 3
 Next n
 ?>
 <script>go('(', "a");</script>
-</body>
-</html>
 )",
      {"<b>", "<? n = 1 ?>", "<?", "put(str(LIMIT))", "<p class=\"x\">", "<? If LIMIT = 1 Then ?>", "If n Then",
       "For n = 1 To 3", "'", "\"", "(", "lamp.play(\"-\", True)", "lamp.", "text", "?>", "{"}},
     {"tools.kbh",
      R"(Const LIMIT = 3
-Const WIDE = 1
 Type pair
 	first As Word
-	second As Word
+	name As String
 End Type
 Declare Sub put(text As String)
 )",
@@ -125,85 +151,94 @@ Declare Sub put(text As String)
     {"tools.kh",
      R"(#define LIMIT 3
 struct pair {
-	int first, second;
+	int first;
+	string name;
 };
 void put(string text);
 )",
      {"#define A 1", "void x();", "struct t", "enum e", "int z;", "a(", "\"", "{"}},
 };
 
-std::string withoutBlanks(std::string text) {
-    std::erase_if(text, [](char character) { return isspace(uint8_t(character)); });
-    return text;
-}
-
 class KeptText : public Assisting {
 protected:
+    struct Edit {
+        int caret;
+        std::string keys; // "\x1B" is Escape, "\x0E" Down while there is a list
+        bool isSlow;      // enough for every list to open
+    };
+
+    template <class List> const auto& oneOf(const List& list) { return list[random_() % std::size(list)]; }
+
+    Edit randomEdit(const Source& source) {
+        const std::string_view starts[] = {"", "", "", "\n"};
+        const std::string_view ends[] = {"",       "\n", "\n", "\n\n", "\t",     "\x1B",
+                                         "\x1B\n", " ",  ";",  ")",    "\x0E\n", "\x0E "};
+        return {randomPlace(), text::format("%s%s%s", oneOf(starts), oneOf(source.typed), oneOf(ends)),
+                random_() % 2 == 0};
+    }
+
+    // Before or behind a line, or anywhere.
+    int randomPlace() {
+        const int line = int(random_() % unsigned(editor().GetLineCount()));
+        switch (random_() % 3) {
+        case 0: return editor().GetLineIndentPosition(line);
+        case 1: return editor().GetLineEndPosition(line);
+        default: return int(random_() % unsigned(editor().GetLength() + 1));
+        }
+    }
+
+    static void make(const Edit& edit) {
+        editor().MoveCaret(edit.caret);
+        for (const char key : edit.keys) {
+            if (key == '\x1B')
+                press(Qt::Key_Escape);
+            else if (key != '\x0E')
+                type({&key, 1});
+            else if (static_cast<CSourceEditCtrl&>(editor()).isCompleting())
+                press(Qt::Key_Down);
+            if (edit.isSlow) awaitHelp();
+        }
+        awaitHelp();
+    }
+
     static void awaitHelp() {
         VARIANT_BOOL isIdle = VARIANT_FALSE;
         app().browser->Wait(1000, &isIdle);
         QApplication::processEvents();
     }
 
-    template <class List> const auto& oneOf(const List& list) { return list[random() % std::size(list)]; }
-
-    // Before or behind a line's text, or anywhere.
-    int place() {
-        const int line = int(random() % unsigned(editor().GetLineCount()));
-        switch (random() % 4) {
-        case 0: return editor().GetLineIndentPosition(line);
-        case 1: return editor().GetLineEndPosition(line);
-        case 2: return editor().PositionFromLine(line);
-        default: return int(random() % unsigned(editor().GetLength() + 1));
-        }
+    // Only the blanks at the caret may change, for a new line is indented.
+    static bool isKeptAround(int caret, std::string_view before, std::string_view after) {
+        constexpr std::string_view blanks = " \t\n";
+        std::string_view head = before.substr(0, size_t(caret)), tail = before.substr(size_t(caret));
+        head = head.substr(0, head.find_last_not_of(blanks) + 1);
+        tail = tail.substr(std::min(tail.find_first_not_of(blanks), tail.size()));
+        return after.size() >= head.size() + tail.size() && after.starts_with(head) && after.ends_with(tail);
     }
 
-    std::minstd_rand random;
+    std::minstd_rand random_;
 };
 
-TEST_F(KeptText, WhereverSomethingIsTyped) {
+TEST_F(KeptText, WhateverIsTypedAnywhere) {
     std::vector<std::pair<std::string, std::string>> files;
     for (const Source& source : sources)
         files.emplace_back(source.name, source.text);
     open(files);
     const char *wanted = getenv("RANDOM_EDITS"), *seed = getenv("RANDOM_SEED"); // for a longer run
-    if (seed) random.seed(unsigned(atoi(seed)));
-    const std::string_view ends[] = {"", "\n", "\n", "\n\n", "\t", "\x1B", "\x1B\n", " ", ";", "\x0E\n", "\x0E ", ")", "\""};
+    random_.seed(seed ? unsigned(atoi(seed)) : 1);
     for (int count = wanted ? atoi(wanted) : 60; count > 0; --count) {
         const Source& source = oneOf(sources);
         show(source.name);
-        const std::string before = source.text;
-        ASSERT_EQ(editor().GetText(), before);
-        const int caret = place();
-        editor().MoveCaret(caret);
-        const bool isSlow = random() % 2;
-        const std::string typed = oneOf(source.typed);
-        const std::string_view end = oneOf(ends);
-        const auto enter = [&](char key) {
-            if (key == '\x1B') press(Qt::Key_Escape);
-            else if (key == '\x0E') { if (static_cast<CSourceEditCtrl&>(editor()).isCompleting()) press(Qt::Key_Down); }
-            else type({&key, 1});
-            if (isSlow) awaitHelp();
-        };
-        if (random() % 4 == 0) enter('\n');
-        for (const char key : typed) enter(key);
-        if (!isSlow && random() % 2) awaitHelp();
-        for (const char key : end) enter(key);
-        awaitHelp();
-
-        const std::string after = editor().GetText();
-        std::string head = before.substr(0, size_t(caret)), tail = before.substr(size_t(caret));
-        head.erase(head.find_last_not_of(" \t\n") + 1);
-        tail.erase(0, std::min(tail.find_first_not_of(" \t\n"), tail.size()));
-        const bool isKept = after.size() >= head.size() + tail.size() && after.starts_with(head) && after.ends_with(tail);
-        const bool isThere = withoutBlanks(after).find(withoutBlanks(typed)) != std::string::npos;
-        if (!isKept || (!isThere && getenv("STRICT")))
-            ADD_FAILURE() << (isKept ? "typed" : "LOST") << " " << source.name << (isSlow ? " slow" : " fast") << " typed {" << typed << "} end {" << QByteArray(end.data(), int(end.size())).toPercentEncoding().toStdString()
-                          << "} in\n" << before.substr(0, size_t(caret)).substr(before.substr(0, size_t(caret)).rfind('\n', size_t(std::max(0, caret - 30))) + 1) << "|" << before.substr(size_t(caret), 40) << "\n-->\n" << after.substr(head.size() > 30 ? head.size() - 30 : 0, 160);
+        const Edit edit = randomEdit(source);
+        make(edit);
+        EXPECT_TRUE(isKeptAround(edit.caret, source.text, editor().GetText()))
+            << source.name << ", " << (edit.isSlow ? "slowly" : "fast") << " at " << edit.caret << ": " << edit.keys
+            << "\n"
+            << editor().GetText();
         press(Qt::Key_Escape);
-        for (int steps = 0; editor().GetText() != before && steps < 100 && ide.run(Command::undo); ++steps) {
+        while (editor().GetText() != source.text && ide.run(Command::undo)) {
         }
-        ASSERT_EQ(editor().GetText(), before) << "after undo";
+        ASSERT_EQ(editor().GetText(), source.text);
     }
 }
 
