@@ -22,6 +22,11 @@ Completion::Completion(CSourceEditCtrlBase& editor, const Questions& questions, 
     });
 }
 
+void Completion::expectAnswer(LONG flags) {
+    const bool mayReplaceMore = flags & ask::byCommand || editor_.send(CSourceEditCtrlBase::SCI_GETOVERTYPE);
+    lengthToKeep_ = mayReplaceMore ? 0 : editor_.GetLength() - editor_.GetCurrentPos();
+}
+
 void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
     close();
     if (!answer) return;
@@ -29,7 +34,6 @@ void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
     start_ = questions_.startOf(*answer);
     if (kind_ == EKvAutoComplete_Word) start_ = wordStart(start_); // that answer is for the caret
     if (!isWanted(flags) || !isCaretInWord()) return;
-    isAskedFor_ = flags & ask::byCommand;
 
     const EKvLang language = editor_.language()->kind;
     CompletionList list(entriesFor(*answer, *editor_.language()), language, otherWordsFor(*answer, language));
@@ -52,10 +56,12 @@ int Completion::wordStart(int position) const {
     return position;
 }
 
+// The typed word may touch the next one, which has to stay.
 int Completion::wordEnd() const {
     const auto belongs = kind_ == EKvAutoComplete_IncludeList ? isPathCharacter : isNameCharacter;
+    const int limit = editor_.GetLength() - lengthToKeep_;
     int end = start_;
-    while (belongs(editor_.GetCharAt(end)))
+    while (end < limit && belongs(editor_.GetCharAt(end)))
         ++end;
     return end;
 }
@@ -68,7 +74,7 @@ void Completion::open(CompletionList list) {
     if (!popup_)
         popup_ = std::make_unique<CVexaAutoCompleteCtrl>(
             &editor_, *editor_.language(),
-            [this](const CompletionEntry& entry) { insert(entry, isAskedFor_ && settings_.AutoCompleteOverwrite); });
+            [this](const CompletionEntry& entry) { insert(entry, settings_.AutoCompleteOverwrite); });
     const QPoint corner = editor_.viewport()->mapToGlobal(editor_.PointFromPosition(start_));
     popup_->open(std::move(list), prefix(), {corner, QSize(0, editor_.TextHeight())});
 }

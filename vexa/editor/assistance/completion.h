@@ -12,6 +12,7 @@ class Completion {
 public:
     Completion(CSourceEditCtrlBase& editor, const Questions& questions, const CodeAssistSettings& settings);
 
+    void expectAnswer(LONG flags); // to a question about the caret
     void ShowAutoComplete(IKvAutoComplete* answer, LONG flags);
     void close();
     void followCaret(); // closes the list when the caret has left the word
@@ -37,7 +38,7 @@ private:
     const CodeAssistSettings& settings_;
     EKvAutoComplete kind_ = EKvAutoComplete_None;
     int start_ = 0;
-    bool isAskedFor_ = false; // and not opened by what was typed, perhaps before a word that has to stay
+    int lengthToKeep_ = 0;                         // of the text behind what is being typed; 0 when it may go
     std::unique_ptr<CVexaAutoCompleteCtrl> popup_; // made for the first list
     Listening listening_;
 };

@@ -51,7 +51,10 @@ void CSourceEditCtrl::connectParts() {
 // The caret's way here is no reason to cancel this question.
 void CSourceEditCtrl::RequestCodeAssist(EKvCodeAssist kind, LONG flags) {
     if (!isSwitchedOn(settings_, kind)) return;
-    if (kind != EKvCodeAssist_AutoComplete) seen_ = now();
+    if (kind == EKvCodeAssist_AutoComplete)
+        completion_.expectAnswer(flags);
+    else
+        seen_ = now();
     questions_.send(kind, GetCurrentPos(), flags);
 }
 

@@ -211,6 +211,12 @@ TEST_F(Completing, OpenedByTypingTakesNothingFromBehindTheCaret) {
         type("\n");
         EXPECT_EQ(shown(), after);
     }
+    show("main.kbs");
+    set("Sub s()\n|gre\nEnd Sub\n");
+    type("lamp.");
+    ASSERT_TRUE(eventually(list));
+    type("\x06\x06\n");
+    EXPECT_EQ(shown(), "Sub s()\nlamp.gr\n|e\nEnd Sub\n");
 }
 
 TEST_F(Completing, EndsNoWordThatIsBeingTyped) {
