@@ -22,6 +22,11 @@ Completion::Completion(CSourceEditCtrlBase& editor, const Questions& questions, 
     });
 }
 
+void Completion::expectAnswer(LONG flags) {
+    const bool mayReplaceMore = flags & ask::byCommand || editor_.send(CSourceEditCtrlBase::SCI_GETOVERTYPE);
+    lengthToKeep_ = mayReplaceMore ? 0 : editor_.GetLength() - editor_.GetCurrentPos();
+}
+
 void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
     close();
     if (!answer) return;
@@ -51,10 +56,12 @@ int Completion::wordStart(int position) const {
     return position;
 }
 
+// The typed word may touch the next one, which has to stay.
 int Completion::wordEnd() const {
     const auto belongs = kind_ == EKvAutoComplete_IncludeList ? isPathCharacter : isNameCharacter;
+    const int limit = editor_.GetLength() - lengthToKeep_;
     int end = start_;
-    while (belongs(editor_.GetCharAt(end)))
+    while (end < limit && belongs(editor_.GetCharAt(end)))
         ++end;
     return end;
 }
@@ -84,9 +91,11 @@ void Completion::insert(const CompletionEntry& entry, bool replacesWholeWord) {
     close();
     const TextRange word{start_, replacesWholeWord ? wordEnd() : editor_.GetCurrentPos()};
     const bool isTypedOut = isSameWord(editor_.language()->kind, editor_.GetText(word), entry.name);
-    const std::string text = entry.name + std::string(isTypedOut ? "" : parenthesesFor(entry));
+    const std::string_view parentheses = isTypedOut ? "" : parenthesesFor(entry);
+    const int opener = parentheses.empty() ? 0 : lengthOfOpenerAt(word.end);
+    const std::string text = entry.name + std::string(opener ? "" : parentheses);
     const auto moveBehind = [&] {
-        const int end = word.start + int(text.size());
+        const int end = word.start + int(text.size()) + opener;
         editor_.MoveCaret(end + (kind_ == EKvAutoComplete_IncludeList && editor_.GetCharAt(end) == '"'));
     };
     if (isTypedOut) return moveBehind();
@@ -94,7 +103,15 @@ void Completion::insert(const CompletionEntry& entry, bool replacesWholeWord) {
         editor_.ReplaceRange(word, text);
         moveBehind();
     });
-    if (isInserted && text.ends_with('(')) onCallOpened();
+    if (isInserted && (opener || text.ends_with('('))) onCallOpened();
+}
+
+// " (" of a call whose name is chosen anew; 0 for none.
+int Completion::lengthOfOpenerAt(int position) const {
+    int end = position;
+    while (editor_.GetCharAt(end) == ' ')
+        ++end;
+    return editor_.GetCharAt(end) == '(' ? end + 1 - position : 0;
 }
 
 std::string_view Completion::parenthesesFor(const CompletionEntry& entry) const {

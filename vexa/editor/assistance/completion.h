@@ -12,6 +12,7 @@ class Completion {
 public:
     Completion(CSourceEditCtrlBase& editor, const Questions& questions, const CodeAssistSettings& settings);
 
+    void expectAnswer(LONG flags); // to a question about the caret
     void ShowAutoComplete(IKvAutoComplete* answer, LONG flags);
     void close();
     void followCaret(); // closes the list when the caret has left the word
@@ -30,12 +31,14 @@ private:
     void open(CompletionList list);
     void insert(const CompletionEntry& entry, bool replacesWholeWord);
     std::string_view parenthesesFor(const CompletionEntry& entry) const;
+    int lengthOfOpenerAt(int position) const;
 
     CSourceEditCtrlBase& editor_;
     const Questions& questions_;
     const CodeAssistSettings& settings_;
     EKvAutoComplete kind_ = EKvAutoComplete_None;
     int start_ = 0;
+    int lengthToKeep_ = 0;                         // of the text behind what is being typed; 0 when it may go
     std::unique_ptr<CVexaAutoCompleteCtrl> popup_; // made for the first list
     Listening listening_;
 };

@@ -21,11 +21,17 @@ std::vector<Ref<IKvVariable>> localsOf(IKvFunction& function) {
     return locals;
 }
 
+// The program database counts no use of a member, an element or a size.
 bool isUnusedLocal(const Ref<IKvVariable>& local) {
-    return variableKindOf(*local) != EKvVariable_Arg && isUnused(*local);
+    if (variableKindOf(*local) == EKvVariable_Arg) return false;
+    const Ref<IKvVariable> parsed = builtModule() ? parsedLocal(*local).as<IKvVariable>() : local;
+    return parsed && isUnused(*parsed);
 }
 
-bool hasUnusedLocals(IKvFunction& function) { return !unusedLocalsOf(function).empty(); }
+bool hasUnusedLocals(IKvFunction& function) {
+    const Ref<IKvFunction> parsed = builtModule() ? parsedProcedure(function) : &function;
+    return parsed && !unusedLocalsOf(*parsed).empty();
+}
 
 std::vector<Ref<IKvFunction>> relativesOf(IKvFunction& function, Below which) {
     return itemsOf(
@@ -34,24 +40,12 @@ std::vector<Ref<IKvFunction>> relativesOf(IKvFunction& function, Below which) {
 
 bool isLeftOut(const Ref<IKvFunction>& function) { return isSyscall(*function); }
 
-// The program database has no declarations: the local is looked for in the parsed procedure.
-std::optional<SourcePlace> sourcePlaceOf(IKvVariable& local) {
-    const Ref<IKvScope> scope = com::get(local, &IKvVariable::get_Scope);
-    const Ref<IKvFunction> built = scope ? com::get(*scope, &IKvScope::get_Function) : nullptr;
-    const Ref<IKvFunction> parsed = built ? parsedProcedure(*built) : nullptr;
-    if (!parsed) return {};
-    for (const Ref<IKvVariable>& candidate : localsOf(*parsed))
-        if (text::sameName(nameOf(*candidate), nameOf(local))) return primaryPlaceOf(*candidate);
-    const auto heading = primaryPlaceOf(*parsed);
-    const Ref<IKvSrcItem> visible = heading ? FindCodeItem(nameOf(local), heading) : nullptr;
-    return visible ? primaryPlaceOf(*visible) : std::nullopt;
-}
-
+// The program database has no declarations.
 std::optional<SourcePlace> definitionOf(IKvSrcItem& item) {
     if (!builtModule()) return primaryPlaceOf(item);
-    if (const auto local = Ref(&item).as<IKvVariable>()) return sourcePlaceOf(*local);
+    const auto local = Ref(&item).as<IKvVariable>();
     const auto procedure = Ref(&item).as<IKvFunction>();
-    const Ref<IKvFunction> parsed = procedure ? parsedProcedure(*procedure) : nullptr;
+    const Ref<IKvSrcItem> parsed = local ? parsedLocal(*local) : procedure ? parsedProcedure(*procedure) : nullptr;
     return parsed ? primaryPlaceOf(*parsed) : std::nullopt;
 }
 

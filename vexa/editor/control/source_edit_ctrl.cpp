@@ -51,7 +51,10 @@ void CSourceEditCtrl::connectParts() {
 // The caret's way here is no reason to cancel this question.
 void CSourceEditCtrl::RequestCodeAssist(EKvCodeAssist kind, LONG flags) {
     if (!isSwitchedOn(settings_, kind)) return;
-    if (kind != EKvCodeAssist_AutoComplete) seen_ = now();
+    if (kind == EKvCodeAssist_AutoComplete)
+        completion_.expectAnswer(flags);
+    else
+        seen_ = now();
     questions_.send(kind, GetCurrentPos(), flags);
 }
 
@@ -115,13 +118,19 @@ bool CSourceEditCtrl::InsertSnippet() {
     if (!answer) return false;
     const std::string pattern = com::get(*answer, &IKvSnippet::get_Snippet);
     if (isInComment(start - 1) && !mayFollowComment(pattern)) return false;
-    const Snippet snippet = expandSnippet(pattern, lineEnd(), indentationOf(GetLineIndentation(line), GetTabWidth()));
+    int rest = start;
+    while (GetCharAt(rest) == ' ' || GetCharAt(rest) == '\t')
+        ++rest;
+    const char* below = rest < GetLineEndPosition(line) ? "\n" : ""; // the block, where the rest of the line goes
+    const Snippet snippet =
+        expandSnippet(pattern + below, lineEnd(), indentationOf(GetLineIndentation(line), GetTabWidth()));
     const bool isInserted = edit([&] {
-        InsertText(start, snippet.text);
+        ReplaceRange({start, rest}, snippet.text);
         MoveCaret(start + int(snippet.text.size())); // brings the block's end into view
         MoveCaret(start + snippet.caret);
     });
-    if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete);
+    // Who types on before the list comes doesn't want the word ended for them.
+    if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete, ask::alwaysList);
     return true;
 }
 

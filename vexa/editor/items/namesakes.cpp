@@ -12,11 +12,14 @@ bool isStatic(IKvSrcItem& item) {
     return procedure && com::get(*procedure, &IKvFunction::get_IsStatic);
 }
 
-static std::optional<SourcePlace> bodyOf(IKvFunction& procedure) {
-    const Ref<IKvScope> body = com::get(procedure, &IKvFunction::get_Scope);
-    const Ref<IKvSrcAnchor> begin = body ? com::get(*body, &IKvScope::get_Begin) : nullptr;
+static std::optional<SourcePlace> beginningOf(const Ref<IKvScope>& scope) {
+    const Ref<IKvSrcAnchor> begin = scope ? com::get(*scope, &IKvScope::get_Begin) : nullptr;
     const Ref<IKvSrcPos> position = begin ? com::get(*begin, &IKvSrcAnchor::get_SrcPos) : nullptr;
     return position ? std::optional(placeOf(*position)) : std::nullopt;
+}
+
+static std::optional<SourcePlace> bodyOf(IKvFunction& procedure) {
+    return beginningOf(com::get(procedure, &IKvFunction::get_Scope));
 }
 
 Ref<IKvFunction> builtProcedure(IKvModule& built, IKvSrcItem& parsed) {
@@ -52,6 +55,25 @@ Ref<IKvVariable> builtGlobal(IKvModule& built, IKvSrcItem& parsed) try {
 
 Ref<IKvFunction> parsedProcedure(IKvFunction& built) {
     return FindCodeItem(nameOf(built), isStatic(built) ? bodyOf(built) : std::nullopt).as<IKvFunction>();
+}
+
+// Each block of the procedure may have one of that name.
+Ref<IKvSrcItem> parsedLocal(IKvVariable& built) {
+    const Ref<IKvScope> block = com::get(built, &IKvVariable::get_Scope);
+    const Ref<IKvFunction> procedure = block ? com::get(*block, &IKvScope::get_Function) : nullptr;
+    const Ref<IKvFunction> parsed = procedure ? parsedProcedure(*procedure) : nullptr;
+    if (!parsed) return nullptr;
+    const std::string name = nameOf(built);
+    const auto place = beginningOf(block);
+    Ref<IKvSrcItem> first;
+    for (const Ref<IKvVariable>& local : itemsOf(com::get(*parsed, &IKvFunction::get_LocalList))) {
+        if (!text::sameName(nameOf(*local), name)) continue;
+        const auto candidate = beginningOf(com::get(*local, &IKvVariable::get_Scope));
+        if (place && candidate && candidate->line == place->line) return local;
+        if (!first) first = local;
+    }
+    const auto heading = first ? std::nullopt : primaryPlaceOf(*parsed);
+    return heading ? FindCodeItem(name, heading) : first;
 }
 
 }

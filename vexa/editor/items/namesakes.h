@@ -11,5 +11,6 @@ bool isStatic(IKvSrcItem& item); // a variable or procedure that only its own fi
 Ref<IKvFunction> builtProcedure(IKvModule& built, IKvSrcItem& parsed);
 Ref<IKvVariable> builtGlobal(IKvModule& built, IKvSrcItem& parsed);
 Ref<IKvFunction> parsedProcedure(IKvFunction& built);
+Ref<IKvSrcItem> parsedLocal(IKvVariable& built); // a result is that of its procedure
 
 }

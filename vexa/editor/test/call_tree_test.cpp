@@ -94,6 +94,42 @@ TEST_F(CallTree, ListsCallersCalleesAndLocals) {
               "spare @ main.kbs (4 Bytes)");
 }
 
+// The program database sees only whole variables.
+TEST_F(CallTree, MarksNoLocalOfWhichAPartIsUsed) {
+    ide.run(Command::closeProject);
+    ide.open(ide.newProject({{"main.kbs", R"(Type spot
+x As Byte
+name As String
+End Type
+Sub parts()
+Dim member As spot
+Dim element(3) As Byte
+Dim counted(3) As Byte
+Dim spare As spot
+member.name = "a"
+element(2) = countof(counted)
+End Sub
+Sub on_sys_init()
+parts()
+End Sub
+)"},
+                             {"blocks.kc", R"(void on_sys_timer()
+{
+    { int again; again = 1; }
+    {
+        int again;
+    }
+    int sized = sizeof(sized);
+}
+)"}}));
+    for (const State state : {State::editing, State::built}) {
+        ASSERT_TRUE(ide.waitFor(state));
+        EXPECT_THAT(outline(groupsOf("parts")), testing::EndsWith("Locals (4)! { counted element member spare! } "));
+        EXPECT_THAT(outline(groupsOf("on_sys_timer")), testing::EndsWith("Locals (3)! { again again! sized } "));
+        ide.run(Command::build);
+    }
+}
+
 TEST_F(CallTree, LeadsToDefinitionsBeforeAndAfterABuild) {
     for (int round = 0; round < 2; ++round) {
         for (const auto& [group, row, line] : {std::tuple{1, 0, 0}, {2, 1, 4}}) {

@@ -160,7 +160,7 @@ TEST_F(Completing, LeavesWhatWasTypedOut) {
 }
 
 TEST_F(Completing, EndsABlockOfCodeOnce) {
-    open({{"main.kbs", ""}, {"index.html", ""}});
+    open({{"main.kbs", ""}, {"index.html", ""}, {"main.kc", ""}});
     const struct {
         const char *file, *before, *after;
     } cases[] = {
@@ -177,6 +177,11 @@ TEST_F(Completing, EndsABlockOfCodeOnce) {
         {"index.html", "<p>\n<? If x = 1 Then ?>|\n", "<p>\n<? If x = 1 Then ?>\n|\n"},
         {"index.html", "<p>\n<? For i = 1 To 3 ?> <b>|\n", "<p>\n<? For i = 1 To 3 ?> <b>\n|\n"},
         {"index.html", "<p>\n<?\nIf x = 1 Then|\n?>\n", "<p>\n<?\nIf x = 1 Then\n\t|\nend if\n?>\n"},
+        {"index.html", "<? If x = 1 Then| ?>\n", "<? If x = 1 Then\n\t|\nend if\n?>\n"},
+        {"main.kbs", "Sub t()| Sub s()\nEnd Sub\n", "Sub t()\n\t|\nend sub\nSub s()\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\n\tFor i = 1 To 3|DoEvents\nEnd Sub\n",
+         "Sub s()\n\tFor i = 1 To 3\n\t\t|\n\tnext\n\tDoEvents\nEnd Sub\n"},
+        {"main.kc", "void t()|void s()\n{\n}\n", "void t()\n{\n\t|\n}\nvoid s()\n{\n}\n"},
     };
     for (const auto& [file, before, after] : cases) {
         show(file);
@@ -184,6 +189,42 @@ TEST_F(Completing, EndsABlockOfCodeOnce) {
         type("\n");
         EXPECT_EQ(shown(), after);
     }
+}
+
+TEST_F(Completing, OpenedByTypingTakesNothingFromBehindTheCaret) {
+    open({{"main.kbs", ""}, {"main.kc", ""}, {"tools.kh", ""}});
+    const struct {
+        const char *file, *before, *typed, *after;
+    } cases[] = {
+        {"main.kbs", "Dim vent As Boolean\nSub s()\n|DoEvents\nEnd Sub\n", "vent = t",
+         "Dim vent As Boolean\nSub s()\nvent = true|DoEvents\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\n|DoEvents\nEnd Sub\n", "lamp.pl", "Sub s()\nlamp.play(|DoEvents\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\n|(\"-\", True)\nEnd Sub\n", "lamp.pl", "Sub s()\nlamp.play(|\"-\", True)\nEnd Sub\n"},
+        {"main.kbs", "Sub s()\n| (\"-\", True)\nEnd Sub\n", "lamp.pl", "Sub s()\nlamp.play (|\"-\", True)\nEnd Sub\n"},
+        {"main.kc", "|void s() {}\n", "#include \"t", "#include \"tools.kh|void s() {}\n"},
+    };
+    for (const auto& [file, before, typed, after] : cases) {
+        show(file);
+        set(before);
+        type(typed);
+        EXPECT_NE(awaitList(), "no list") << typed;
+        type("\n");
+        EXPECT_EQ(shown(), after);
+    }
+    show("main.kbs");
+    set("Sub s()\n|gre\nEnd Sub\n");
+    type("lamp.");
+    ASSERT_TRUE(eventually(list));
+    type("\x06\x06\n");
+    EXPECT_EQ(shown(), "Sub s()\nlamp.gr\n|e\nEnd Sub\n");
+}
+
+TEST_F(Completing, EndsNoWordThatIsBeingTyped) {
+    open({{"main.kbs", ""}});
+    type("Function f\nlo");
+    EXPECT_EQ(awaitList(), "[long]");
+    type("ng");
+    EXPECT_EQ(shown(), "Function f() as long|\n\t\nend function");
 }
 
 TEST_F(Completing, AWordOfCFromItsBeginning) {

@@ -52,7 +52,7 @@ void CProjectDoc::load(const std::string& path) {
     } catch (const com::ComError&) {
         throw ProjectRefusal("Unable to create Project File object");
     }
-    fileTime_ = files::lastWriteTime(path).value_or(0);
+    knownFile_.noticeChange(path);
     com::check(file_->Load(Bstr(path)));
     stored_ = contentOf(*file_);
     storedMarks_ = marksIn(*file_);
@@ -211,8 +211,7 @@ static void leaveLinkedFile(const std::string& path) {
 // Nothing depends on the per-user file, so its failure stops nothing: the project stays modified.
 bool CProjectDoc::SaveModified() {
     if (ProjectContent content = contentOf(*file_); content != stored_ || isFileForeign_ || !files::exists(path())) {
-        const auto time = files::lastWriteTime(path());
-        if (time && *time != fileTime_ && !mayReplaceOutsideChange(path())) return false;
+        if (knownFile_.hasChanged(path()) && !mayReplaceOutsideChange(path())) return false;
         StoreOpenState();
         try {
             if (content == repaired_ && !isFileForeign_) leaveLinkedFile(path());
@@ -223,7 +222,7 @@ bool CProjectDoc::SaveModified() {
         }
         stored_ = std::move(content);
         isFileForeign_ = false;
-        fileTime_ = files::lastWriteTime(path()).value_or(fileTime_);
+        knownFile_.noticeChange(path());
     }
     const std::string failure = saveUserFile();
     if (!failure.empty() && !areMarksLost_)
@@ -239,20 +238,18 @@ void CProjectDoc::parseChangedSources() {
         const Ref<IKvBrowserFile> source = browserFileOf(*item);
         if (!source) continue;
         const std::string file = fullPathOf(*item);
-        const auto time = files::lastWriteTime(file);
-        const auto [known, isNew] = sourceTimes_.try_emplace(file, time);
-        const bool hasChanged = !isNew && std::exchange(known->second, time) != time;
+        const auto times = files::times(file);
+        const auto lastChange = times ? std::optional(times->changed) : std::nullopt;
+        const auto [known, isNew] = sourceChanges_.try_emplace(file, lastChange);
+        const bool hasChanged = !isNew && std::exchange(known->second, lastChange) != lastChange;
         if (hasChanged && !app().documents.documentOf(*item)) com::check(source->Invalidate(0));
     }
 }
 
 bool CProjectDoc::noticeOutsideChange() {
     parseChangedSources();
-    const auto time = files::lastWriteTime(path());
-    if (!time) SetModifiedFlag(); // saving makes it anew
-    if (!time || *time == fileTime_) return false;
-    fileTime_ = *time;
-    return true;
+    if (!files::exists(path())) SetModifiedFlag(); // saving makes it anew
+    return knownFile_.noticeChange(path());
 }
 
 void CProjectDoc::keep() {

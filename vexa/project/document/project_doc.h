@@ -4,6 +4,7 @@
 #include "vexa/core/open_project.h"
 #include "vexa/project/document/project_file.h"
 #include "vexa/project/document/project_lock.h"
+#include "vexa/shell/documents/known_file.h"
 
 #include <stdexcept>
 
@@ -28,7 +29,7 @@ public:
 
     std::string saveUserFile(); // gives why marks of the user's would be lost
     bool noticeOutsideChange();
-    void forgetFileTime() { fileTime_ = 0; }
+    void forgetFileTime() { knownFile_ = {}; }
     bool hasUnsavedContent() const { return contentOf(*file_) != stored_; }
     void keep(); // although the file says something else
 
@@ -60,7 +61,7 @@ private:
     ProjectContent stored_;      // what the file on the disk says
     ProjectContent repaired_;    // the same as the IDE has completed it
     bool isFileForeign_ = false; // it says something else, which the user did not want
-    int64_t fileTime_ = 0;
+    KnownFile knownFile_;
     std::string storedMarks_;   // what the per-user file says of them
     bool areMarksLost_ = false; // which the user has been told
     bool isModified_ = false;
@@ -71,7 +72,7 @@ private:
     bool hasFallenBack_ = false;
     Ref<IKvBrowserFile> header_;
     size_t sourceCount_ = 0;
-    std::map<std::string, std::optional<int64_t>> sourceTimes_;
+    std::map<std::string, std::optional<int64_t>> sourceChanges_; // when each was last touched
 };
 
 // What a transport's browse dialog starts from.

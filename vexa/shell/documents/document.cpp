@@ -51,7 +51,7 @@ bool CVexaDocument::SaveModified() {
     return answer && (!*answer || DoFileSave());
 }
 
-void CVexaDocument::UpdateFileTime() { fileTime_ = files::lastWriteTime(path_).value_or(fileTime_); }
+void CVexaDocument::UpdateFileTime() { file_.noticeChange(path_); }
 
 bool CVexaDocument::hasAtMost(uint64_t bytes) const {
     if (!files::isFile(path_) || files::size(path_) <= bytes) return true;
@@ -59,12 +59,8 @@ bool CVexaDocument::hasAtMost(uint64_t bytes) const {
     return false;
 }
 
-bool CVexaDocument::hasOutsideChange() const { return files::lastWriteTime(path_).value_or(fileTime_) != fileTime_; }
+bool CVexaDocument::hasOutsideChange() const { return file_.hasChanged(path_); }
 
-bool CVexaDocument::noticeOutsideChange() {
-    const bool hasChanged = hasOutsideChange();
-    UpdateFileTime();
-    return hasChanged;
-}
+bool CVexaDocument::noticeOutsideChange() { return file_.noticeChange(path_); }
 
 }

@@ -3,6 +3,7 @@
 
 #include "interfaces/plix.h"
 #include "vexa/core/languages.h"
+#include "vexa/shell/documents/known_file.h"
 
 #include <QObject>
 #include <QPointer>
@@ -35,12 +36,10 @@ public:
     virtual bool Load() = 0;
     // After a change from outside; the user's place is kept.
     virtual bool Reload() { return Load(); }
-    bool DoFileSave();   // tells of a failure
-    bool SaveModified(); // asks about what would be lost; false when the user cancels or saving fails
-    // Whether the file has another time than when it was last read, written or asked about: a backup that was put back
-    // is older.
-    bool hasOutsideChange() const;
-    bool noticeOutsideChange(); // only once
+    bool DoFileSave();             // tells of a failure
+    bool SaveModified();           // asks about what would be lost; false when the user cancels or saving fails
+    bool hasOutsideChange() const; // of what the file says, since it was last read, written or asked about
+    bool noticeOutsideChange();    // only once
 
     virtual void SyncItemState() {} // writes caret and first line into the item
     virtual void SetReadOnly(bool) {}
@@ -72,7 +71,7 @@ private:
     const Ref<IPlixItem> item_;
     const std::string path_;
     QPointer<QWidget> view_;
-    int64_t fileTime_ = 0;
+    KnownFile file_;
     bool isModified_ = false;
 };
 

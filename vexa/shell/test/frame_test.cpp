@@ -193,6 +193,42 @@ TEST_F(Frame, SavingAsksBeforeItReplacesWhatAnotherProgramHasWritten) {
     EXPECT_THAT(ide.user.heard, ElementsAre(question, question));
 }
 
+TEST_F(Frame, WhatAFileSaysCountsAndNotItsDate) {
+    const std::string path = documents[1]->path(), other = ide.home / "other";
+    const auto oldTime = std::filesystem::last_write_time(path);
+    const std::function<void()> harmless[] = {
+        [&] { std::filesystem::last_write_time(path, oldTime + std::chrono::hours(1)); },
+        [&] { std::filesystem::permissions(path, std::filesystem::perms::owner_all); },
+        [&] { files::remove(path), comeBack(), files::replace(path, "b"); },
+        [&] {
+            std::filesystem::rename(path, other);
+            std::filesystem::create_symlink(other, path);
+        },
+    };
+    for (const auto& change : harmless) {
+        change();
+        comeBack(); // no dialog opens
+        EXPECT_FALSE(documents[1]->hasOutsideChange());
+    }
+
+    const auto putInPlace = [&](const char* text) {
+        files::replace(ide.home / "new", text);
+        std::filesystem::last_write_time(ide.home / "new", std::filesystem::last_write_time(path));
+        std::filesystem::rename(ide.home / "new", other);
+    };
+    DialogAnswers answers;
+    putInPlace("theirs");
+    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "Yes"); });
+    comeBack();
+    EXPECT_EQ(texts(), "a theirs c ");
+
+    change(1, "mine");
+    putInPlace("newer");
+    ide.user.answers = {false};
+    ide.run(Command::save);
+    EXPECT_EQ(files::readText(path), "newer");
+}
+
 TEST_F(Frame, WhatCantBeSavedKeepsNothingElseFromIt) {
     change(0, "new");
     change(2, "new");

@@ -1,0 +1,28 @@
+#include "vexa/shell/documents/known_file.h"
+
+#include "system/files.h"
+
+#include <functional>
+
+namespace vexa {
+
+static size_t digestOf(const std::string& path) {
+    const files::Input file(path);
+    std::vector<uint8_t> piece(1 << 16);
+    size_t digest = 1;
+    for (uint64_t offset = 0; const size_t length = file.read(offset, piece); offset += length)
+        digest = digest * 31 + std::hash<std::string_view>()({reinterpret_cast<const char*>(piece.data()), length});
+    return digest;
+}
+
+bool KnownFile::noticeChange(const std::string& path) try {
+    const auto times = files::times(path);
+    if (!times || times->changed == lastTouched_) return false;
+    const size_t digest = digestOf(path);
+    lastTouched_ = times->changed;
+    return std::exchange(digest_, digest) != digest;
+} catch (const errors::SystemError&) {
+    return false;
+}
+
+}

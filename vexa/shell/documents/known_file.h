@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace vexa {
+
+// What a file said when the IDE last read, wrote or asked about it. Its date doesn't tell: the file that takes its
+// place may be of the same date or an older one, and one that was only touched says what it did.
+class KnownFile {
+public:
+    // Whether it says something else now, which is known from then on. Nothing has changed when it is missing or can't
+    // be read.
+    bool noticeChange(const std::string& path);
+    bool hasChanged(const std::string& path) const { return KnownFile(*this).noticeChange(path); }
+
+private:
+    int64_t lastTouched_ = 0; // until it is touched again it needn't be read
+    size_t digest_ = 0;
+};
+
+}
