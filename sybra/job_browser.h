@@ -22,6 +22,7 @@ public:
         return returnObject<IKvFileNameList>(includeFolders.get(), result);
     }
     HRESULT Include(EKvLang, BSTR path, IKvModule** module, IKvBuffer** source) override {
+        if (++includes_ > mostIncludes) return returnObject<IKvBuffer>(com::make<CKvBuffer>().get(), source);
         return include_(path, module, source);
     }
 
@@ -47,7 +48,10 @@ public:
 private:
     static HRESULT refuse() { return com::fail(E_UNEXPECTED); }
 
+    // A stranger's headers that include each other twice would never end.
+    static constexpr int mostIncludes = 20'000;
     const IncludeFunction include_;
+    int includes_ = 0;
 };
 
 }
