@@ -22,8 +22,12 @@ public:
         return returnObject<IKvFileNameList>(includeFolders.get(), result);
     }
     HRESULT Include(EKvLang, BSTR path, IKvModule** module, IKvBuffer** source) override {
-        if (++includes_ > mostIncludes) return returnObject<IKvBuffer>(com::make<CKvBuffer>().get(), source);
-        return include_(path, module, source);
+        if (included_ > mostIncluded) return returnObject<IKvBuffer>(com::make<CKvBuffer>().get(), source);
+        const HRESULT result = include_(path, module, source);
+        ULONG_PTR size = 0;
+        if (source && *source) (*source)->get_Size(&size);
+        included_ += perInclude + size;
+        return result;
     }
 
     // Of errors in the included texts too.
@@ -48,10 +52,11 @@ public:
 private:
     static HRESULT refuse() { return com::fail(E_UNEXPECTED); }
 
-    // A stranger's headers that include each other twice would never end.
-    static constexpr int mostIncludes = 20'000;
+    // Bytes. A stranger's headers that include each other twice would never end, and fill the memory. Behind the limit
+    // all files are empty.
+    static constexpr uint64_t mostIncluded = 16 << 20, perInclude = 1 << 10; // also when there is no text
     const IncludeFunction include_;
-    int includes_ = 0;
+    uint64_t included_ = 0;
 };
 
 }
