@@ -63,6 +63,29 @@ TEST(Simulator, AnswersWhatItWasAskedDuringARestart) {
     }
 }
 
+TEST(Simulator, RestartsAlsoWhileOthersAreStarted) {
+    SimulatorProcess simulator;
+    std::vector<std::string> another = simulator.commandLine();
+    another.insert(another.begin(), {"/usr/bin/timeout", "60"}); // it would run for ever
+    std::atomic<bool> isOver = false;
+    std::vector<std::thread> users;
+    for (int user = 0; user < 3; ++user)
+        users.emplace_back([&] {
+            while (!isOver) {
+                const process::Result result = process::run(another);
+                EXPECT_THAT(result.output, testing::HasSubstr("may only run one instance"));
+                EXPECT_EQ(result.exitCode, 0);
+            }
+        });
+    for (int restarts = 0; restarts < 5; ++restarts) {
+        EXPECT_NE(simulator.command("E"), "");
+        EXPECT_EQ(simulator.command("X"), "A<SIMULATOR-3.60.94>/");
+    }
+    isOver = true;
+    for (std::thread& user : users)
+        user.join();
+}
+
 TEST(Simulator, UploadedApplicationIsDebuggedAfterTheRestart) {
     SimulatorProcess simulator;
     TestImage application{.debug = true, .code = {pcode::HALT, pcode::RET}};
