@@ -2,6 +2,7 @@
 // The browser as one job's parser sees it: the settings as they were when the job began, and the way to ask for an
 // include. It doesn't hold the real one, whose end is the client's to decide, and refuses what only the client may do.
 
+#include "common/tools/included_text.h"
 #include "sybra/settings.h"
 
 #include <functional>
@@ -22,11 +23,11 @@ public:
         return returnObject<IKvFileNameList>(includeFolders.get(), result);
     }
     HRESULT Include(EKvLang, BSTR path, IKvModule** module, IKvBuffer** source) override {
-        if (included_ > mostIncluded) return returnObject<IKvBuffer>(com::make<CKvBuffer>().get(), source);
+        if (included_.isEndless()) return returnObject<IKvBuffer>(com::make<CKvBuffer>().get(), source);
         const HRESULT result = include_(path, module, source);
         ULONG_PTR size = 0;
         if (source && *source) (*source)->get_Size(&size);
-        included_ += perInclude + size;
+        included_.add(size);
         return result;
     }
 
@@ -52,11 +53,8 @@ public:
 private:
     static HRESULT refuse() { return com::fail(E_UNEXPECTED); }
 
-    // Bytes. A stranger's headers that include each other twice would never end, and fill the memory. Behind the limit
-    // all files are empty.
-    static constexpr uint64_t mostIncluded = 16 << 20, perInclude = 1 << 10; // also when there is no text
     const IncludeFunction include_;
-    uint64_t included_ = 0;
+    IncludedText included_; // behind its end all files are empty
 };
 
 }
