@@ -55,7 +55,7 @@ ExitCode Build::compileAll() {
             if (!included) return exitNotCompiled;
             if (!*included) continue;
         }
-        if ((item.isPage() || !item.isSource()) && isUsersSecret(project_, item.fullPath)) {
+        if ((item.isPage() || !item.isSource()) && isUsersSecret(project_, options_.platformsFolder, item.fullPath)) {
             print("Unable to take in '%s': it lies outside the project's folder, and only you may read it\n",
                   item.fullPath);
             return exitNoPlatform;

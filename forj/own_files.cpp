@@ -37,13 +37,16 @@ bool isForProjects(std::string_view place) {
 
 }
 
-bool isUsersSecret(const Project& project, const std::string& file) {
+bool isUsersSecret(const Project& project, const std::string& platformsFolder, const std::string& file) {
     if (!isPrivate(files::find(file))) return false;
     const std::string place = files::target(file);
     const std::string folder = folderAt(project.folder), home = folderAt(files::knownFolder(files::KnownFolder::home));
     const size_t same = size_t(std::ranges::mismatch(place, folder).in1 - place.begin());
     const bool isInProject = same == folder.size();
     if (isInProject && folder != home) return false;
+    // The system may be installed in a hidden folder too. A project's own platforms may be a link to anywhere.
+    const std::string platforms = path::full(platformsFolder);
+    if (place.starts_with(folderAt(platforms)) && !platforms.starts_with(project.folder + "/")) return false;
 
     // Hidden behind the last folder that both share: a project may itself lie in a hidden one.
     const size_t hidden = place.find("/.", place.rfind('/', same - 1));

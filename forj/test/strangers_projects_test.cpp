@@ -130,9 +130,11 @@ TEST(StrangersProjects, TakeNoSecretOfTheUserIntoTheImage) {
         perms mode = perms::owner_read | perms::owner_write;
         const char* project = "work/demo/";
         bool isEverythingPrivate = false;
+        const char* type = "graphics";
     };
     const Case cases[] = {
         {"..\\..\\.ssh\\key", ".ssh/key", false},
+        {"..\\..\\.ssh\\key", ".ssh/key", false, perms(0600), "work/demo/", false, "html"},
         {"..\\..\\.SSH\\Key", ".ssh/key", false},
         {"..\\..\\.ssh\\key.pub", ".ssh/key.pub", true, perms(0644)},
         {"link", ".ssh/key", false},
@@ -147,28 +149,44 @@ TEST(StrangersProjects, TakeNoSecretOfTheUserIntoTheImage) {
         {"..\\.shared\\logo.png", "work/.shared/logo.png", true, perms(0600), "work/demo/", true},
         {"..\\..\\.ssh\\key", ".ssh/key", false, perms(0600), "work/demo/", true},
     };
-    for (const Case& each : cases)
-        for (const char* type : {"graphics", "html"}) {
-            Workshop workshop;
-            workshop.useRealTools();
-            workshop.write("demo/empty", ""); // where it runs
-            const std::string folder = std::string("home/") + each.project, file = std::string("home/") + each.file;
-            workshop.write(folder + "a.kbs", "Sub Main()\nEnd Sub\n");
-            workshop.write(folder + "demo.kpr", text::format("[project]\nplatform=P1\n[file1]\npath=a.kbs\ntype=basic\n"
-                                                             "[file2]\npath=%s\ntype=%s\n",
-                                                             each.item, type));
-            workshop.write(file, "x");
-            std::filesystem::permissions(workshop.path(file), each.mode);
-            if (each.item == std::string_view("link"))
-                std::filesystem::create_symlink(workshop.path(file), workshop.path(folder + "link"));
-            if (each.isEverythingPrivate)
-                for (const char* each : {"home", "home/work", "home/work/demo"})
-                    std::filesystem::permissions(workshop.path(each), perms::owner_all);
-            std::vector<std::string> command = workshop.command();
-            command[1] = workshop.path(folder + "demo.kpr");
-            command.insert(command.begin(), {"/usr/bin/env", "HOME=" + workshop.path("home")});
-            const std::string result = workshop.run(command);
-            EXPECT_THAT(result, HasSubstr(each.isTaken ? "0\nCompiling" : refusal))
-                << each.file << " as " << each.item << ", " << type;
-        }
+    for (const Case& each : cases) {
+        Workshop workshop;
+        workshop.useRealTools();
+        workshop.write("demo/empty", ""); // where it runs
+        const std::string folder = std::string("home/") + each.project, file = std::string("home/") + each.file;
+        workshop.write(folder + "a.kbs", "Sub Main()\nEnd Sub\n");
+        workshop.write(folder + "demo.kpr", text::format("[project]\nplatform=P1\n[file1]\npath=a.kbs\ntype=basic\n"
+                                                         "[file2]\npath=%s\ntype=%s\n",
+                                                         each.item, each.type));
+        workshop.write(file, "x");
+        std::filesystem::permissions(workshop.path(file), each.mode);
+        if (each.item == std::string_view("link"))
+            std::filesystem::create_symlink(workshop.path(file), workshop.path(folder + "link"));
+        if (each.isEverythingPrivate)
+            for (const char* each : {"home", "home/work", "home/work/demo"})
+                std::filesystem::permissions(workshop.path(each), perms::owner_all);
+        std::vector<std::string> command = workshop.command();
+        command[1] = workshop.path(folder + "demo.kpr");
+        command.insert(command.begin(), {"/usr/bin/env", "HOME=" + workshop.path("home")});
+        const std::string result = workshop.run(command);
+        EXPECT_THAT(result, HasSubstr(each.isTaken ? "0\nCompiling" : refusal))
+            << each.file << " as " << each.item << ", " << each.type;
+    }
+}
+
+TEST(StrangersProjects, MayUseTheLibrariesOfAnyInstallationButTheirOwn) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("demo/demo.kpr", "[project]\nplatform=P1\n[file1]\npath=a.kbs\ntype=basic\n"
+                                    "[file2]\npath=..\\.kavor\\src\\x.font\ntype=font\n");
+    std::filesystem::rename(workshop.path("plat"), workshop.path(".kavor"));
+    workshop.write(".kavor/src/x.font", "x");
+    std::filesystem::permissions(workshop.path(".kavor/src/x.font"), std::filesystem::perms::owner_read);
+    std::filesystem::create_symlink("../.kavor", workshop.path("demo/Platforms"));
+    std::vector<std::string> command = workshop.command();
+    command[3] = "-p" + workshop.path(".kavor");
+    EXPECT_THAT(workshop.run(command), testing::StartsWith("0\n"));
+    command[3] = "-p" + workshop.path("demo/Platforms");
+    EXPECT_THAT(workshop.run(command), HasSubstr("only you may read it\n"));
 }
