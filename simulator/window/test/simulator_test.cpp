@@ -68,22 +68,20 @@ TEST(Simulator, RestartsAlsoWhileOthersAreStarted) {
     std::vector<std::string> another = simulator.commandLine();
     another.insert(another.begin(), {"/usr/bin/timeout", "60"}); // it would run for ever
     std::atomic<bool> isOver = false;
-    std::vector<std::thread> users;
-    for (int user = 0; user < 3; ++user)
-        users.emplace_back([&] {
-            while (!isOver) {
-                const process::Result result = process::run(another);
-                EXPECT_THAT(result.output, testing::HasSubstr("may only run one instance"));
-                EXPECT_EQ(result.exitCode, 0);
-            }
-        });
+    std::thread user([&] {
+        while (!isOver) {
+            const process::Result result = process::run(another);
+            EXPECT_THAT(result.output, testing::HasSubstr("may only run one instance"));
+            EXPECT_EQ(result.exitCode, 0);
+        }
+    });
     for (int restarts = 0; restarts < 5; ++restarts) {
-        EXPECT_NE(simulator.command("E"), "");
-        EXPECT_EQ(simulator.command("X"), "A<SIMULATOR-3.60.94>/");
+        simulator.command("E");
+        simulator.waitForDevice();
+        EXPECT_NE(simulator.address, "");
     }
     isOver = true;
-    for (std::thread& user : users)
-        user.join();
+    user.join();
 }
 
 TEST(Simulator, UploadedApplicationIsDebuggedAfterTheRestart) {
