@@ -99,6 +99,8 @@ void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
         throw CTFileException(options.output, errors::alreadyExists); // the source would be lost
     std::string content;
     if (!ReadWholeFile(path, content)) RaiseError(1024, "unable to read file '%s'", path);
+    if (kind == SourceKind::included) included.add(content.size());
+    if (included.isEndless()) RaiseError(901, "%s", IncludedText::complaint);
     if (kind != SourceKind::page && content.starts_with(text::byteOrderMark))
         content.erase(0, text::byteOrderMark.size());
 

@@ -8,6 +8,7 @@
 #include "bevo/object/program.h"
 #include "bevo/options.h"
 #include "bevo/source/preprocessor.h"
+#include "common/tools/included_text.h"
 #include "interfaces/mofa.h"
 
 #include <string>
@@ -177,6 +178,7 @@ private:
     int nesting = 0;
     Ref<IMofaFileBase> objectFile;
 
+    IncludedText included;
     Emitter emitter;
     Program program;
     CodeGenerator code;

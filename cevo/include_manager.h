@@ -3,6 +3,7 @@
 
 #include "common/model/buffer.h"
 #include "common/model/file_name_list.h"
+#include "common/tools/included_text.h"
 #include "interfaces/sybra.h"
 #include "system/files.h"
 
@@ -23,8 +24,12 @@ public:
     HRESULT Include(EKvLang, BSTR path, IKvModule** module, IKvBuffer** source) override {
         if (module) *module = nullptr;
         if (source) *source = nullptr;
-        return com::guard(
-            [&] { return returnObject<IKvBuffer>(com::make<CKvBuffer>(files::read(bstrUtf8(path))).get(), source); });
+        return com::guard([&] {
+            const auto text = com::make<CKvBuffer>(files::read(bstrUtf8(path)));
+            included_.add(text->bytes().size());
+            if (included_.isEndless()) throw com::ComError(E_FAIL, text::widen(IncludedText::complaint));
+            return returnObject<IKvBuffer>(text.get(), source);
+        });
     }
 
     HRESULT OnError(BSTR path, IKvError* error) override {
@@ -40,6 +45,7 @@ public:
     std::optional<TErrorInFile> firstError;
 
 private:
+    IncludedText included_;
     const Ref<CKvFileNameList> directories_ = com::make<CKvFileNameList>();
 };
 

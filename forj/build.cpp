@@ -59,6 +59,11 @@ ExitCode Build::compileAll() {
             if (!included) return exitNotCompiled;
             if (!*included) continue;
         }
+        if ((item.isPage() || !item.isSource()) && isUsersSecret(project_, options_.platformsFolder, item.fullPath)) {
+            print("Unable to take in '%s': it lies outside the project's folder, and only you may read it\n",
+                  item.fullPath);
+            return exitNoPlatform;
+        }
         if (item.isSource()) {
             if (item.isPage()) embedded_.push_back(item.fullPath);
             sources_.push_back(&item);
@@ -176,6 +181,7 @@ ExitCode refuseEmptyProject() {
 
 ExitCode refuseOutput(const Project& project, std::string_view reason) {
     print("unable to write '%s'%s\n", project.output, reason);
+    if (reason.empty()) print("In hidden folders and outside the project's an image needs the extension .kpc\n");
     return exitNotLinked;
 }
 

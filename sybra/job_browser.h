@@ -2,6 +2,7 @@
 // The browser as one job's parser sees it: the settings as they were when the job began, and the way to ask for an
 // include. It doesn't hold the real one, whose end is the client's to decide, and refuses what only the client may do.
 
+#include "common/tools/included_text.h"
 #include "sybra/settings.h"
 
 #include <functional>
@@ -22,7 +23,12 @@ public:
         return returnObject<IKvFileNameList>(includeFolders.get(), result);
     }
     HRESULT Include(EKvLang, BSTR path, IKvModule** module, IKvBuffer** source) override {
-        return include_(path, module, source);
+        if (included_.isEndless()) return returnObject<IKvBuffer>(com::make<CKvBuffer>().get(), source);
+        const HRESULT result = include_(path, module, source);
+        ULONG_PTR size = 0;
+        if (source && *source) (*source)->get_Size(&size);
+        included_.add(size);
+        return result;
     }
 
     // Of errors in the included texts too.
@@ -48,6 +54,7 @@ private:
     static HRESULT refuse() { return com::fail(E_UNEXPECTED); }
 
     const IncludeFunction include_;
+    IncludedText included_; // behind its end all files are empty
 };
 
 }

@@ -425,6 +425,7 @@ std::string programFolder() {
 
 std::string knownFolder(KnownFolder folder) {
     switch (folder) {
+    case KnownFolder::home: return path::join(homeFolder(), "");
     case KnownFolder::documents: return path::join(documentsFolder(), "");
     case KnownFolder::configuration:
         return path::join(absoluteVariable("XDG_CONFIG_HOME", homeFolder() + "/.config"), "");

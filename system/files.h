@@ -99,7 +99,7 @@ void changeFolder(std::string_view path);
 std::string programPath();   // of the running program
 std::string programFolder(); // where programs and component libraries lie, ending with "/"
 
-enum class KnownFolder { documents, configuration, temporary };
+enum class KnownFolder { home, documents, configuration, temporary };
 std::string knownFolder(KnownFolder folder); // ends with "/"; XDG's variables and user-dirs are honoured
 
 }

@@ -70,6 +70,8 @@ public:
     pid_t start(const std::string& program, const std::vector<std::string>& arguments) {
         std::vector<char*> vector = pointersTo(arguments);
         posix_spawnattr_setflags(&attributes_, flags_);
+        posix_spawn_file_actions_addclosefrom_np(&actions_,
+                                                 STDERR_FILENO + 1); // others in this process leave theirs open
         pid_t process;
         const int error = posix_spawn(&process, program.c_str(), &actions_, &attributes_, vector.data(), environ);
         if (error) throw errors::SystemError(errors::fromErrno(error), program);
@@ -187,10 +189,13 @@ Result run(const std::vector<std::string>& arguments, std::string_view folder) {
     return {child.wait(), output};
 }
 
-NamedLock::NamedLock(std::string_view name)
+NamedLock::NamedLock(std::string_view name, int kept)
     : path_(path::isAbsolute(name)
                 ? std::string(name)
-                : files::knownFolder(files::KnownFolder::configuration) + "kavor/" + std::string(name) + ".lock") {}
+                : files::knownFolder(files::KnownFolder::configuration) + "kavor/" + std::string(name) + ".lock"),
+      descriptor_(kept) {
+    if (kept >= 0) fcntl(kept, F_SETFD, FD_CLOEXEC);
+}
 
 NamedLock::~NamedLock() { release(); }
 
@@ -237,6 +242,8 @@ static std::optional<dev_t> fileSystemOf(const struct statx& file) {
     return std::nullopt; // the root folder of a chroot isn't in the list
 }
 
+int NamedLock::keep() { return std::exchange(descriptor_, -1); }
+
 int NamedLock::holder() const {
     struct statx file;
     if (statx(AT_FDCWD, path_.c_str(), 0, STATX_INO | STATX_MNT_ID, &file) != 0) return 0;
@@ -254,18 +261,23 @@ int NamedLock::holder() const {
     return 0;
 }
 
-void become(const std::vector<std::string>& arguments) {
+void keepFilesToOneself() { close_range(STDERR_FILENO + 1, ~0u, CLOSE_RANGE_CLOEXEC); }
+
+void become(const std::vector<std::string>& arguments, const std::vector<int>& handedOn) {
+    keepFilesToOneself();
+    for (const int descriptor : handedOn)
+        fcntl(descriptor, F_SETFD, 0);
     execvp(arguments.at(0).c_str(), pointersTo(arguments).data());
     throw errors::SystemError(errors::last(), arguments[0]);
 }
 
-void startAgain(const std::vector<std::string>& arguments) {
+void startAgain(const std::vector<std::string>& arguments, const std::vector<int>& handedOn) {
     std::vector<std::string> command{files::programPath()};
     command.insert(command.end(), arguments.begin(), arguments.end());
     for (int tenths = 0; tenths < 100 && !files::exists(command[0]); ++tenths) // a linker may just be replacing it
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     rights::shareCapture(true);
-    become(command);
+    become(command, handedOn);
 }
 
 void startApart(const std::vector<std::string>& arguments) {

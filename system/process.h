@@ -43,13 +43,15 @@ Result run(const std::vector<std::string>& arguments, std::string_view folder = 
 // A lock that one process of the user at a time holds. It is free again when its holder ends, however that happens.
 class NamedLock {
 public:
-    explicit NamedLock(std::string_view name); // an absolute path names the lock's own file
+    // An absolute path names the lock's own file. `kept` is what keep() gave before this program started again.
+    explicit NamedLock(std::string_view name, int kept = -1);
     ~NamedLock();
     NamedLock(const NamedLock&) = delete;
     NamedLock& operator=(const NamedLock&) = delete;
     bool tryAcquire();
     void acquire(); // waits
     void release();
+    int keep();         // its descriptor, to hand on: nobody else gets it while the program starts again
     int holder() const; // the process that has it now; 0: none
 
 private:
@@ -58,13 +60,18 @@ private:
     int descriptor_ = -1;
 };
 
-// Another program takes the place of this one; PATH leads to it. Throws when it can't be started.
-[[noreturn]] void become(const std::vector<std::string>& arguments);
+// No program that is started from now on inherits a file that is open now, whoever starts it: without this, what Qt
+// starts would hold the other ends of pipes and sockets that somebody waits for.
+void keepFilesToOneself();
+
+// Another program takes the place of this one; PATH leads to it. Of the open files it gets only these, and the standard
+// ones. Throws when it can't be started.
+[[noreturn]] void become(const std::vector<std::string>& arguments, const std::vector<int>& handedOn = {});
 
 // Starts this program again, in place of this run, with the given arguments after its path. The process stays the same
 // for whoever waits for it or signals it, keeps the right to capture packets, and still has a blocked signal that has
 // come. Throws when it fails.
-[[noreturn]] void startAgain(const std::vector<std::string>& arguments);
+[[noreturn]] void startAgain(const std::vector<std::string>& arguments, const std::vector<int>& handedOn = {});
 
 // Starts a program that outlives this one. Nothing reads its output.
 void startApart(const std::vector<std::string>& arguments);

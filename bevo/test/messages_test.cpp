@@ -158,6 +158,14 @@ TEST_F(Messages, Declarations) {
         EXPECT_EQ(compile(each.source), text::format("a.kbs(%d): error %s\n", each.line, each.message)) << each.source;
 
     EXPECT_EQ(compile("Include \"again.kbh\""), "again.kbh(1): error C0901: include depth limit exceeded (1024 max)\n");
+
+    const std::string emptyLines(100'000, '\n');
+    for (int header = 0; header < 40; ++header) {
+        const std::string next = text::format("Include \"h%d.kbh\"\n", header + 1);
+        files::replace(folder_ / text::format("h%d.kbh", header), next + next + emptyLines);
+    }
+    files::replace(folder_ / "h40.kbh", "");
+    EXPECT_THAT(compile("Include \"h0.kbh\""), testing::EndsWith(": error C0901: files are included without end\n"));
 }
 
 TEST_F(Messages, Statements) {

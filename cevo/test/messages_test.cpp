@@ -325,6 +325,15 @@ TEST_F(Messages, Headers) {
     EXPECT_EQ(compile("#includeb \"bad.kbh\"\n"), "-2 bad.kbh(2) : error C1262: syntax error: 'Unheard'\n");
     EXPECT_EQ(compile("", {"-pbad.kbh"}), "-2 bad.kbh(2) : error C1262: syntax error: 'Unheard'\n");
 
+    for (const auto& [extension, line] : {std::pair{"kh", "#include \"h%d.kh\"\n"}, {"kbh", "Include \"h%d.kbh\"\n"}})
+        for (int header = 0; header <= 40; ++header) {
+            const std::string next = header < 40 ? text::format(line, header + 1) : "";
+            write(text::format("h%d.%s", header, extension), next + next + std::string(100'000, '\n'));
+        }
+    EXPECT_THAT(compile("#include \"h0.kh\"\n"), testing::EndsWith(": error C1101: files are included without end\n"));
+    EXPECT_THAT(compile("#includeb \"h0.kbh\"\n"),
+                testing::EndsWith(": error C1328: files are included without end\n"));
+
     write("outer.kbh", "Include \"sub/middle.kbh\"\nDeclare y As Later\n");
     write("sub/middle.kbh", "\n\nInclude \"inner.kbh\"\n");
     EXPECT_EQ(compile("", {"-pouter.kbh"}), "-2 sub/middle.kbh(3) : error C1262: syntax error: '\"inner.kbh\"'\n");

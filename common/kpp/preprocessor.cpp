@@ -164,7 +164,13 @@ bool CPreProcessor::PushFile(std::string_view path) {
         return false;
     }
     orx::io::MappedFile file;
-    return file.Open(path) && PushSource(path, file.GetView());
+    if (!file.Open(path)) return false;
+    included_.add(file.GetView().size());
+    if (included_.isEndless()) {
+        SetPpError(errorText, "%s", IncludedText::complaint);
+        return false;
+    }
+    return PushSource(path, file.GetView());
 }
 
 bool CPreProcessor::FailInclude() { return IsTokenizing() && Fail(includeName_); }

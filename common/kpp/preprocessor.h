@@ -7,6 +7,7 @@
 // the scanner, and nothing beyond that line.
 
 #include "common/kpp/conditions.h"
+#include "common/tools/included_text.h"
 
 namespace kpp {
 
@@ -101,6 +102,7 @@ private:
     };
     std::vector<TConditional> conditionals_;
     TToken includeName_; // of the last include directive
+    IncludedText included_;
 };
 
 }

@@ -27,9 +27,11 @@ std::string FindFileInDirs(std::string_view name, std::string_view first, const 
 
 bool isImagePlace(std::string_view path, std::string_view projectFolder) {
     try {
-        const std::string place = files::target(path);
-        if (place.starts_with(path::join(files::target(projectFolder), ""))) return true;
-        if (text::sameName(path::extensionOf(place), ".kpc") && !files::exists(place)) return true;
+        const std::string place = files::target(path), folder = path::join(files::target(projectFolder), "");
+        const bool isInProject = place.starts_with(folder);
+        const bool isHidden = place.find("/.", folder.size() - 1) != place.npos; // as version control's hooks are
+        if (isInProject && !isHidden) return true;
+        if (text::sameName(path::extensionOf(place), ".kpc") && (isInProject || !files::exists(place))) return true;
         std::array<uint8_t, sizeof MOFA_SIGNATURE_BIN> start{};
         files::Input(place).read(0, start);
         return ByteReader(start).read<DWORD>() == MOFA_SIGNATURE_BIN;

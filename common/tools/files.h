@@ -12,7 +12,8 @@ std::string FindFile(std::string_view name, std::string_view directory = {});
 std::string FindFileInDirs(std::string_view name, std::string_view first, const std::vector<std::string>& directories);
 
 // Whether a build may write its image there, and the IDE remove it. The project that names the path may be a
-// stranger's: outside its folder, wherever links lead, only what is called an image or is one can be meant.
+// stranger's: outside its folder, wherever links lead, and among version control's hooks and other hidden files, only
+// what is called an image or is one can be meant.
 bool isImagePlace(std::string_view path, std::string_view projectFolder);
 
 // What lies in a folder and below it, as far as it is wanted: "main.kbs", "pages/", "pages/index.html". A stranger's

@@ -10,7 +10,8 @@ using testing::HasSubstr;
 
 namespace {
 
-// A cloned project lies in demo/, beside the user's own note.txt and three folders called `own`.
+// A cloned project lies in demo/, beside the user's own note.txt and the folders of `own`. The clone has a hook of the
+// user's.
 struct Trick {
     std::string settings;
     const char* source;
@@ -18,7 +19,8 @@ struct Trick {
     const char* message;
 };
 
-constexpr const char* own[] = {"models/a.kbs.obj", "texts/build.txt", "shop/database.pdb", "shop/list.kpc"};
+constexpr const char* hook = "demo/.git/hooks/post-commit";
+constexpr const char* own[] = {"models/a.kbs.obj", "texts/build.txt", "shop/database.pdb", "shop/list.kpc", hook};
 
 std::string neighbours(const Workshop& workshop) {
     std::string all = files::readText(workshop.path("note.txt"));
@@ -42,6 +44,9 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         {"output=a.kpc\n", plain, {{"a.kpc", "../new.txt"}}, "-5\nunable to write 'a.kpc'\n"},
         {"output=up\\note.txt\n", plain, {{"up", ".."}}, "-5\nunable to write 'up/note.txt'\n"},
         {"output=up\\..\\note.txt\n", plain, {{"up", "../bin"}}, "-5\nunable to write 'up/../note.txt'\n"},
+        {"output=.git\\hooks\\post-commit\n", plain, {}, "-5\nunable to write '.git/hooks/post-commit'\n"},
+        {"output=.GIT\\Hooks\\pre-push\n", plain, {}, "-5\nunable to write '.GIT/Hooks/pre-push'\n"},
+        {"output=g\\post-commit\n", plain, {{"g", ".git/hooks"}}, "-5\nunable to write 'g/post-commit'\n"},
         // links through folders that the build makes
         {"output=d\\note.txt\n", plain, {{"d", "tmp/../.."}}, "-5\nunable to write 'd/note.txt'\n"},
         {"output=d\\new\\app.bin\n", plain, {{"d", "tmp/../.."}}, "-5\nunable to write 'd/new/app.bin'\n"},
@@ -111,4 +116,77 @@ TEST(StrangersProjects, MayHaveTheirImageAndTemporaryFilesElsewhere) {
     EXPECT_THAT(unmarked, testing::StartsWith("../elsewhere/app.kpc\ttmp/a.kbs.obj"));
     files::replace(record, unmarked);
     EXPECT_THAT(workshop.build(), HasSubstr("0\n"));
+}
+
+// Hidden files of others that only the user may read, such as keys. But a project may lie in a hidden folder itself,
+// package managers and git-annex link to hidden ones, and a strict umask makes everything private.
+TEST(StrangersProjects, TakeNoSecretOfTheUserIntoTheImage) {
+    using std::filesystem::perms;
+    constexpr const char* refusal = "only you may read it\n";
+    struct Case {
+        const char* item;
+        const char* file; // in the user's home folder, like the project
+        bool isTaken;
+        perms mode = perms::owner_read | perms::owner_write;
+        const char* project = "work/demo/";
+        bool isEverythingPrivate = false;
+        const char* type = "graphics";
+    };
+    const Case cases[] = {
+        {"..\\..\\.ssh\\key", ".ssh/key", false},
+        {"..\\..\\.ssh\\key", ".ssh/key", false, perms(0600), "work/demo/", false, "html"},
+        {"..\\..\\.SSH\\Key", ".ssh/key", false},
+        {"..\\..\\.ssh\\key.pub", ".ssh/key.pub", true, perms(0644)},
+        {"link", ".ssh/key", false},
+        {"..\\.env", "work/.env", false},
+        {"..\\logo.png", "work/logo.png", true},
+        {".cache\\logo.png", "work/demo/.cache/logo.png", true},
+        {".ssh\\key", ".ssh/key", false, perms(0600), ""},
+        {"link", "work/.git/annex/objects/1", true, perms(0400)},
+        {"link", ".local/share/store/node_modules/x/x.png", true},
+        {"..\\logo.png", ".local/share/logo.png", true, perms(0600), ".local/share/demo/"},
+        {"..\\.config\\token", ".config/token", false, perms(0600), ".config-of-projects/"},
+        {"..\\.shared\\logo.png", "work/.shared/logo.png", true, perms(0600), "work/demo/", true},
+        {"..\\..\\.ssh\\key", ".ssh/key", false, perms(0600), "work/demo/", true},
+    };
+    for (const Case& each : cases) {
+        Workshop workshop;
+        workshop.useRealTools();
+        workshop.write("demo/empty", ""); // where it runs
+        const std::string folder = std::string("home/") + each.project, file = std::string("home/") + each.file;
+        workshop.write(folder + "a.kbs", "Sub Main()\nEnd Sub\n");
+        workshop.write(folder + "demo.kpr", text::format("[project]\nplatform=P1\n[file1]\npath=a.kbs\ntype=basic\n"
+                                                         "[file2]\npath=%s\ntype=%s\n",
+                                                         each.item, each.type));
+        workshop.write(file, "x");
+        std::filesystem::permissions(workshop.path(file), each.mode);
+        if (each.item == std::string_view("link"))
+            std::filesystem::create_symlink(workshop.path(file), workshop.path(folder + "link"));
+        if (each.isEverythingPrivate)
+            for (const char* each : {"home", "home/work", "home/work/demo"})
+                std::filesystem::permissions(workshop.path(each), perms::owner_all);
+        std::vector<std::string> command = workshop.command();
+        command[1] = workshop.path(folder + "demo.kpr");
+        command.insert(command.begin(), {"/usr/bin/env", "HOME=" + workshop.path("home")});
+        const std::string result = workshop.run(command);
+        EXPECT_THAT(result, HasSubstr(each.isTaken ? "0\nCompiling" : refusal))
+            << each.file << " as " << each.item << ", " << each.type;
+    }
+}
+
+TEST(StrangersProjects, MayUseTheLibrariesOfAnyInstallationButTheirOwn) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("demo/demo.kpr", "[project]\nplatform=P1\n[file1]\npath=a.kbs\ntype=basic\n"
+                                    "[file2]\npath=..\\.kavor\\src\\x.font\ntype=font\n");
+    std::filesystem::rename(workshop.path("plat"), workshop.path(".kavor"));
+    workshop.write(".kavor/src/x.font", "x");
+    std::filesystem::permissions(workshop.path(".kavor/src/x.font"), std::filesystem::perms::owner_read);
+    std::filesystem::create_symlink("../.kavor", workshop.path("demo/Platforms"));
+    std::vector<std::string> command = workshop.command();
+    command[3] = "-p" + workshop.path(".kavor");
+    EXPECT_THAT(workshop.run(command), testing::StartsWith("0\n"));
+    command[3] = "-p" + workshop.path("demo/Platforms");
+    EXPECT_THAT(workshop.run(command), HasSubstr("only you may read it\n"));
 }

@@ -1,10 +1,10 @@
 #include "simulator/window/dialogs.h"
 
+#include "common/look/opening.h"
 #include "common/look/qt_text.h"
 #include "system/files.h"
 #include "system/path.h"
 
-#include <QDesktopServices>
 #include <QGuiApplication>
 #include <QUrl>
 #include <cstdio>
@@ -18,6 +18,6 @@ void showMessage(look::Sign sign, const QString& text, const QString& caption) {
 
 void openManual(std::string_view page) {
     const std::string file = path::full(text::format("%s../docs/%s.htm", files::programFolder(), page));
-    if (!files::isFile(file) || !QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(file))))
+    if (!files::isFile(file) || !look::openOutside(QUrl::fromLocalFile(toQt(file))))
         showMessage(look::Sign::warning, "Unable to open " + toQt(file));
 }

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr char restartOption[] = "--restart";
+constexpr char lockOption[] = "--lock";       // the device starts again: with the number of the lock that it has kept
 constexpr char rebootOption[] = "--reboot";   // with it: the application has asked for the restart
 constexpr char socketOption[] = "--socket";   // with it: the number of the socket where requests have waited meanwhile
 constexpr char requestOption[] = "--request"; // with it: which request has led to the restart
@@ -63,15 +63,17 @@ struct Ending {
     int exitCode = 0;
     std::optional<RestartCause> restart{};
     bool isBehind = false;
-    int socket = -1;
+    int lock = -1, socket = -1;
     uint64_t request = 0;
 };
 
 Ending runPowerCycle(QApplication& application, int endings) {
-    process::NamedLock instance(simulator::instanceLock);
-    if (application.arguments().contains(restartOption)) {
-        instance.acquire();
-    } else if (!instance.tryAcquire()) {
+    const auto valueOf = [options = application.arguments()](const char* option, const char* otherwise) {
+        const auto place = options.indexOf(option);
+        return place < 0 ? otherwise : options.value(place + 1);
+    };
+    process::NamedLock instance(simulator::instanceLock, valueOf(lockOption, "-1").toInt());
+    if (!instance.tryAcquire()) {
         showMessage(look::Sign::information, "KvOS Simulator may only run one instance at a time");
         return {};
     }
@@ -81,10 +83,6 @@ Ending runPowerCycle(QApplication& application, int endings) {
         showMessage(look::Sign::error, failure);
         return {.exitCode = 1};
     }
-    const auto valueOf = [options = application.arguments()](const char* option, const char* otherwise) {
-        const auto place = options.indexOf(option);
-        return place < 0 ? otherwise : options.value(place + 1);
-    };
     computer.chooseTransport(valueOf(socketOption, "-1").toInt());
     Device device(computer);
     device.monitor.restartRequest = valueOf(requestOption, "0").toULongLong();
@@ -108,18 +106,21 @@ Ending runPowerCycle(QApplication& application, int endings) {
     if (isBehind) window.lower();
     ending.exitCode = application.exec();
     if (window.wasClosed()) ending.restart.reset();
-    if (ending.restart) ending.socket = computer.keepSocket();
+    if (ending.restart) {
+        ending.socket = computer.keepSocket();
+        ending.lock = instance.keep();
+    }
     ending.request = device.monitor.restartRequest;
     return ending;
 }
 
 void startAgain(const Ending& ending) {
-    std::vector<std::string> options{restartOption};
+    std::vector<std::string> options{lockOption, std::to_string(ending.lock)};
     if (ending.restart == RestartCause::application) options.push_back(rebootOption);
     if (ending.isBehind) options.push_back(behindOption);
     if (ending.socket >= 0) options.insert(options.end(), {socketOption, std::to_string(ending.socket)});
     if (ending.request) options.insert(options.end(), {requestOption, std::to_string(ending.request)});
-    process::startAgain(options);
+    process::startAgain(options, {ending.lock, ending.socket});
 }
 
 }

@@ -94,6 +94,20 @@ TEST_F(Files, ThatAreUnknownAreIncludedFromTheDisk) {
     }
 }
 
+TEST_F(Files, ThatIncludeEachOtherTwiceDontKeepTheBrowserForEver) {
+    const std::string declarations(100'000, '\n');
+    for (const auto& [extension, include] : {std::pair{"kh", "#include \"%d.kh\"\n"}, {"kbh", "Include \"%d.kbh\"\n"}})
+        for (int header = 0; header < 40; ++header) {
+            const std::string next = text::format(include, header + 1);
+            write(text::format("%d.%s", header, extension), (header < 30 ? next + next : declarations + next + next));
+        }
+    add("twice.kc", "#include \"0.kh\"\nint last;\n");
+    add("large.kc", "#include \"30.kh\"\n");
+    add("twice.kbs", "Include \"0.kbh\"\nDim lastOne As Integer\n");
+    settle();
+    EXPECT_THAT(globalNames(), IsSupersetOf({"last", "lastOne"}));
+}
+
 TEST_F(Files, AreReadThroughTheirReadersAlsoByThoseWhoIncludeThem) {
     const auto editor = com::make<EditorText>("int renamed;\n");
     header->put_Reader(editor.get());

@@ -73,6 +73,42 @@ TEST(Process, ChildrenStartedAtOnceDontShareTheirPipes) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(200));
 }
 
+// Whoever waits for the end of a pipe or a lock would otherwise wait for them too.
+TEST(Process, WhatIsStartedInheritsNoOpenFileButThoseHandedOn) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0); // as a library opens it
+    const std::string openFiles = "ls /proc/$$/fd; true";
+    EXPECT_EQ(shell(openFiles).output, "0\n1\n2\n");
+
+    const TemporaryFolder folder;
+    const std::string list = folder / "list";
+    process::startApart({"/bin/sh", "-c", "exec >" + list + ".new; " + openFiles + "; mv " + list + ".new " + list});
+    while (!files::exists(list))
+        usleep(1000);
+    EXPECT_EQ(files::readText(list), "0\n1\n2\n");
+
+    const std::string name = folder / "lock";
+    const pid_t successor = fork();
+    if (successor == 0) {
+        process::NamedLock lock(name);
+        lock.acquire();
+        const int kept = lock.keep();
+        process::become({"sh", "-c", "exec >" + list + ".new; " + openFiles + "; rm " + list + "; exec sleep 60"},
+                        {kept});
+    }
+    process::NamedLock lock(name);
+    while (files::exists(list))
+        usleep(1000);
+    EXPECT_EQ(text::split(files::readText(list + ".new"), '\n').size(), 5); // with the lock and the end
+    EXPECT_FALSE(lock.tryAcquire());
+    EXPECT_EQ(lock.holder(), successor);
+    kill(successor, SIGKILL);
+    waitpid(successor, nullptr, 0);
+    EXPECT_TRUE(lock.tryAcquire());
+    close(ends[0]);
+    close(ends[1]);
+}
+
 TEST(Process, StoppingEndsTheWholeFamily) {
     Child child({"/bin/sh", "-c", "setsid sleep 60 & echo started; sleep 60"});
     EXPECT_EQ(child.readOutput(), "started\n");

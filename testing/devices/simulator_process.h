@@ -47,12 +47,15 @@ public:
         return std::filesystem::read_symlink("/proc/" + std::to_string(process_->id()) + "/exe");
     }
 
+    std::vector<std::string> commandLine() const {
+        return {"/usr/bin/env", "-u",   "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u",
+                "DISPLAY",      "-u",   "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM",   "TSAN_OPTIONS=report_bugs=0",
+                "HOME=" + home, program};
+    }
     // Returns when the device answers. Nobody reads its output: the thread sanitizer's reports about Qt would fill the
     // pipe, and then it stands still.
     void start() {
-        process_ = std::make_unique<process::Child>(std::vector<std::string>{
-            "/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "-u", "DISPLAY", "-u",
-            "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM", "TSAN_OPTIONS=report_bugs=0", "HOME=" + home, program});
+        process_ = std::make_unique<process::Child>(commandLine());
         waitForDevice();
     }
     void waitForDevice() {

@@ -2,6 +2,7 @@
 
 #include "common/look/look.h"
 #include "common/look/loop_hook.h"
+#include "common/look/opening.h"
 #include "common/look/qt_text.h"
 #include "system/errors.h"
 #include "system/files.h"
@@ -14,7 +15,6 @@
 #include "vexa/shell/preferences/sheet.h"
 #include "vexa/shell/widgets/type_ahead.h"
 
-#include <QDesktopServices>
 #include <QUrl>
 
 namespace vexa {
@@ -187,7 +187,7 @@ void CVEXAApp::addCommands() {
         .on(openProjectFolder,
             [this] {
                 const std::string folder(path::folderOf(project->path()));
-                if (!QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(folder))))
+                if (!look::openOutside(QUrl::fromLocalFile(toQt(folder))))
                     user.tell("No file manager was found that opens the folder\n" + folder);
             })
         .enabledIf([this] { return project != nullptr; });

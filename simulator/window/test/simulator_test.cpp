@@ -63,6 +63,27 @@ TEST(Simulator, AnswersWhatItWasAskedDuringARestart) {
     }
 }
 
+TEST(Simulator, RestartsAlsoWhileOthersAreStarted) {
+    SimulatorProcess simulator;
+    std::vector<std::string> another = simulator.commandLine();
+    another.insert(another.begin(), {"/usr/bin/timeout", "60"}); // it would run for ever
+    std::atomic<bool> isOver = false;
+    std::thread user([&] {
+        while (!isOver) {
+            const process::Result result = process::run(another);
+            EXPECT_THAT(result.output, testing::HasSubstr("may only run one instance"));
+            EXPECT_EQ(result.exitCode, 0);
+        }
+    });
+    for (int restarts = 0; restarts < 5; ++restarts) {
+        simulator.command("E");
+        simulator.waitForDevice();
+        EXPECT_NE(simulator.address, "");
+    }
+    isOver = true;
+    user.join();
+}
+
 TEST(Simulator, UploadedApplicationIsDebuggedAfterTheRestart) {
     SimulatorProcess simulator;
     TestImage application{.debug = true, .code = {pcode::HALT, pcode::RET}};

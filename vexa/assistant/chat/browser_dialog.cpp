@@ -1,6 +1,7 @@
 #include "vexa/assistant/chat/browser_dialog.h"
 
 #include "common/look/link.h"
+#include "common/look/opening.h"
 #include "common/look/qt_text.h"
 #include "interfaces/wevo.h"
 #include "system/properties.h"
@@ -10,7 +11,6 @@
 
 #include <QBoxLayout>
 #include <QClipboard>
-#include <QDesktopServices>
 #include <QDialog>
 #include <QGuiApplication>
 #include <QScreen>
@@ -75,9 +75,7 @@ private:
         if (!text.empty()) QGuiApplication::clipboard()->setText(toQt(text));
     }
 
-    void openOutside() {
-        QDesktopServices::openUrl(QString(address_).replace(searchResultsFolder, documentationFolder));
-    }
+    void openOutside() { look::openOutside(QString(address_).replace(searchResultsFolder, documentationFolder)); }
 
     const QString address_;
     const Ref<IWevoBrowser> browser_ = createBrowser();

@@ -1,5 +1,6 @@
 #include "vexa/panes/files/file_view.h"
 
+#include "common/look/opening.h"
 #include "common/look/qt_text.h"
 #include "common/model/lists.h"
 #include "system/calls.h"
@@ -14,7 +15,6 @@
 #include "vexa/shell/help/help.h"
 #include "vexa/shell/widgets/file_icons.h"
 
-#include <QDesktopServices>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QUrl>
@@ -82,7 +82,7 @@ CFileView::CFileView() : CMultiTree("No project is open") {
     setHelpTopic(this, HelpTopic::files);
     app().projectTree = this;
     const auto openOutside = [this] {
-        QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(files::resolve(fullPathOf(*caretItem())))));
+        look::openOutside(QUrl::fromLocalFile(toQt(files::resolve(fullPathOf(*caretItem())))));
     };
     app().commands.on(this, Command::openWithEditor, openOutside).enabledIf([this] { return bool(caretItem()); });
 

@@ -1,5 +1,6 @@
 #include "vexa/shell/help/help.h"
 
+#include "common/look/opening.h"
 #include "common/look/qt_text.h"
 #include "system/files.h"
 #include "vexa/shell/application.h"
@@ -8,7 +9,6 @@
 #include "vexa/shell/help/splash_screen.h"
 
 #include <QApplication>
-#include <QDesktopServices>
 #include <QKeyEvent>
 #include <QShortcut>
 #include <QUrl>
@@ -94,8 +94,9 @@ void installHelp(CVEXAApp& application) {
     CommandRouter& commands = application.commands;
     for (const Command command : {Command::manual, Command::contextHelp})
         commands.on(command, [] { ShowPaneHelp(HelpTopic::contents); });
-    commands.on(Command::onlineSupport, [] { QDesktopServices::openUrl(QUrl(toQt(webSetting("SupportPage")))); })
-        .enabledIf([] { return !webSetting("SupportPage").empty(); });
+    commands.on(Command::onlineSupport, [] { look::openOutside(QUrl(toQt(webSetting("SupportPage")))); }).enabledIf([] {
+        return !webSetting("SupportPage").empty();
+    });
     commands.on(Command::about, [] { CVexaSplashScreen(&app().frame()).exec(); });
     application.one<ExplorerHelp>();
 }

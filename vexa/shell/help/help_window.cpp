@@ -1,6 +1,7 @@
 #include "vexa/shell/help/help_window.h"
 
 #include "common/look/look.h"
+#include "common/look/opening.h"
 #include "common/look/qt_text.h"
 #include "system/files.h"
 
@@ -26,13 +27,15 @@ HelpWindow::HelpWindow(const std::string& folder, QWidget* parent)
     index_->setAccessibleName("Index");
     index_->setUniformItemSizes(true);
     page_->setAccessibleName("Page");
-    page_->setOpenExternalLinks(true);
+    page_->setOpenLinks(false);
     page_->document()->setDocumentMargin(20);
     readIndex();
 
     const auto showEntry = [this](QListWidgetItem* entry) {
         if (entry) showPage(entry->data(Qt::UserRole).toString());
     };
+    connect(page_, &QTextBrowser::anchorClicked, this,
+            [this](const QUrl& link) { link.isLocalFile() ? page_->setSource(link) : void(look::openOutside(link)); });
     connect(word_, &QLineEdit::textChanged, this, [this](const QString& word) { scrollIndexTo(word); });
     connect(word_, &QLineEdit::returnPressed, this, [=, this] { showEntry(index_->currentItem()); });
     connect(index_, &QListWidget::itemClicked, this, showEntry);

@@ -1,12 +1,12 @@
 #include "vexa/shell/help/update_check.h"
 
+#include "common/look/opening.h"
 #include "common/look/qt_text.h"
 #include "vexa/core/version.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/http.h"
 
-#include <QDesktopServices>
 #include <QDialog>
 #include <QLabel>
 #include <QPushButton>
@@ -25,8 +25,7 @@ public:
         message_->setWordWrap(true);
         message_->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
         connect(message_, &QLabel::linkActivated, this, [this] {
-            if (const std::string page = webSetting("DownloadPage"); !page.empty())
-                QDesktopServices::openUrl(QUrl(toQt(page)));
+            if (const std::string page = webSetting("DownloadPage"); !page.empty()) look::openOutside(QUrl(toQt(page)));
             hide();
         });
         connect(button_, &QPushButton::clicked, this, &QDialog::hide);
