@@ -282,6 +282,7 @@ template <class Change> void Machine::change(Change&& change) {
 
 void Machine::run(RunCommand command) {
     debugText_ = DebugText::none;
+    syscallStatus_ = 0; // no later stop is because of an earlier halt
     change([&](pcode::DebugControl& control) {
         control.runTo = command.runTo;
         control.step = command.step;
@@ -297,6 +298,7 @@ void Machine::setBreakpoints(std::vector<uint32_t> addresses) {
 
 void Machine::stepInstruction() {
     debugText_ = DebugText::none;
+    syscallStatus_ = 0;
     change([&](pcode::DebugControl& control) {
         control.runFlag = false;
         runRequest_ = true;

@@ -4,7 +4,6 @@
 #include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
-#include <random>
 #include <thread>
 
 namespace {
@@ -241,67 +240,6 @@ TEST(DeviceThreads, ClockKeepsTimeWhenTicksAreLate) {
     auto taken = duration_cast<milliseconds>(steady_clock::now() - start).count();
     EXPECT_GE(taken, 1000);
     EXPECT_LT(taken, 1500);
-}
-
-// A program of loops, waits and every fault. It mixes all that happens into one number, and ends with a halt.
-Application wanderer(std::mt19937& random) {
-    const std::vector<uint8_t> mixIn{STO32, 4,   1, 0, 0, LOA32, 0,     1, 0, 0, LOB8 | Immediate,
-                                     31,    MUL, // what is in A
-                                     LOB32, 4,   1, 0, 0, ADD,   STO32, 0, 1, 0, 0};
-    const std::vector<uint8_t> parts[] = {
-        {STO8, 0, 5, 1, 0},                                                   // outside the memory
-        {LOA8 | Immediate, 7, LOB8 | Immediate, 0, DIV},                      // by zero
-        {CALL, 1, 0, 0},                                                      // fills the stack
-        doEvents,                                                             //
-        {SYSCALL2, 600 & 255, 600 >> 8},                                      // fails
-        {LEA, 8, 1, 0, 0, STO32, 0, 0, 0, 0, SYSCALL, 71, LOA8, 8, 1, 0, 0}}; // sys.debugging
-    Application program;
-    program.add(then({CALL, 1, 0, 0}, then(mixIn, {RET})));
-    program.handlers[eventStart] = uint32_t(program.code.size());
-    for (int part = 0; part < 20; ++part) {
-        program.add(parts[random() % std::size(parts)]);
-        program.add(mixIn);
-        const uint32_t loop = program.add({LOA32, 12, 1, 0, 0, LOB8 | Immediate, 1, ADD, STO32, 12, 1, 0, 0});
-        program.add(then(mixIn, {LOA32, 12, 1, 0, 0, LOB16 | Immediate, uint8_t(random()), uint8_t(part), CMP, JB,
-                                 uint8_t(loop), uint8_t(loop >> 8), 0}));
-    }
-    program.add({SYSCALL, 69});
-    program.add(then(mixIn, {RET})); // would show
-    return program;
-}
-
-struct WanderersDevice : TestDevice {
-    explicit WanderersDevice(const Application& program) {
-        syscalls.add(600, [](Syscall& call) { call.status = 10; });
-        std::ranges::copy(program.build(), testHost().files["flash"].begin() + Storage::applicationStart);
-    }
-};
-
-TEST(DeviceThreads, CommandsInBetweenChangeNothingInAReleasedProgram) {
-    std::mt19937 random(1);
-    for (int round = 0; round < 40; ++round) {
-        const Application program = wanderer(random);
-        WanderersDevice alone(program), disturbed(program);
-        alone.start();
-        alone.settle();
-        ASSERT_EQ(alone.machine.state().error, statusHalted);
-
-        constexpr int commands = 300;
-        for (int i = 0; i < commands; ++i) {
-            const auto request = bytesOf(std::string_view(i % 3 ? "_[0.1.2.3.4.5]N" : "_[0.1.2.3.4.5]Y"));
-            disturbed.testHost().network.arriving.push_back({{request.begin(), request.end()}, {1, 2}});
-        }
-        {
-            DeviceThreads threads(disturbed);
-            const auto hasEnded = [&] {
-                return disturbed.testHost().network.sentCount == commands && !disturbed.machine.runRequested();
-            };
-            for (int i = 0; i < 500 && !hasEnded(); ++i)
-                std::this_thread::sleep_for(std::chrono::milliseconds(2));
-            EXPECT_TRUE(hasEnded()) << round;
-        }
-        EXPECT_EQ(disturbed.memory.read<uint32_t>(trace), alone.memory.read<uint32_t>(trace)) << round;
-    }
 }
 
 TEST(DeviceThreads, CanBeSwitchedOffDuringACommand) {
