@@ -50,14 +50,23 @@ Public Sub put(text As String)
 End Sub
 )";
 constexpr const char* sharingPage = R"(<?
+Declare visits As Word
 Declare Sub menu()
 Declare Sub header()
+Include "part.kbh"
 header()
 menu()
 ?>end
 )";
 
 std::string nameOf(int page) { return "p" + std::to_string(page) + ".html"; }
+
+Demo::Sources siteOf(int pages) {
+    Demo::Sources sources{{"shared.kbs", shared}, {"part.kbh", "visits = 0\n"}, {"main.kbs", server}};
+    for (int page = 0; page < pages; ++page)
+        sources.emplace_back(nameOf(page), sharingPage);
+    return sources;
+}
 
 class Pages : public Story {
 protected:
@@ -112,17 +121,44 @@ TEST_F(Pages, ARequestStopsInThePageAndItsAnswerHasTheChangedValue) {
     EXPECT_THAT(ide.user.heard, IsEmpty());
 }
 
-TEST_F(Pages, SharedProceduresStopInEveryPage) {
-    Sources sources{{"shared.kbs", shared}, {"main.kbs", server}};
-    for (int page = 0; page < 10; ++page)
-        sources.emplace_back(nameOf(page), sharingPage);
-    serve(sources);
+TEST_F(Pages, WhatTenPagesShareStopsInEveryOne) {
+    serve(siteOf(10));
     toggleBreakpoint("shared.kbs", 3);
     toggleBreakpoint("shared.kbs", 6);
+    toggleBreakpoint("part.kbh", 1);
     for (int page = 0; page < 10; ++page) {
         Browser browser(nameOf(page));
-        ASSERT_EQ(lineOfNextStop(), 6) << page << output();
+        ASSERT_EQ(lineOfNextStop(), 1) << page << output();
+        ASSERT_EQ(lineAfter(Command::run), 6) << page;
         ASSERT_EQ(lineAfter(Command::run), 3) << page;
+        Ide::run(Command::run);
+        EXPECT_TRUE(browser.awaitEnd("end")) << page;
+    }
+
+    // The first waits while the second runs.
+    Browser first(nameOf(2)), second(nameOf(7));
+    std::vector<int> stops{lineOfNextStop()};
+    while (stops.size() < 6)
+        stops.push_back(lineAfter(Command::run));
+    EXPECT_THAT(stops, UnorderedElementsAre(1, 1, 3, 3, 6, 6));
+    Ide::run(Command::run);
+    EXPECT_TRUE(first.awaitEnd("end") && second.awaitEnd("end"));
+    EXPECT_THAT(output(), Not(HasSubstr("no room")));
+}
+
+TEST_F(Pages, WithTwentyPagesTheBreakpointInThePageItselfHolds) {
+    serve(siteOf(20));
+    for (const int line : {3, 6})
+        toggleBreakpoint("shared.kbs", line);
+    EXPECT_TRUE(awaitOutput("no room"));
+    for (const int page : {19, 4, 18}) {
+        toggleBreakpoint(nameOf(page), 6);
+        Browser browser(nameOf(page));
+        ASSERT_EQ(lineOfNextStop(), 6) << page;
+        EXPECT_EQ(app().project->FindItem(nameOf(page)),
+                  app().project->FindItem(app().executionPoint.place()->line->path));
+        EXPECT_EQ(lineAfter(Command::run), 6) << page;
+        EXPECT_EQ(lineAfter(Command::run), 3) << page;
         Ide::run(Command::run);
         EXPECT_TRUE(browser.awaitEnd("end")) << page;
     }

@@ -140,8 +140,9 @@ void Session::SendCodeBreakpoints() {
     const bool hadRoom = deviceBreakpoints_.hasRoomForAll();
     std::vector<ULONG> addresses = deviceBreakpoints_.choose(cursor_);
     if (hadRoom && !deviceBreakpoints_.hasRoomForAll())
-        core_.output->Print("The target device has no room for the breakpoints of all pages that share their code. "
-                            "Some pages run past them.\n");
+        core_.output->Print(
+            "The target device has no room for every page's copy of the breakpoints in shared code, and "
+            "some pages run past them. A breakpoint in the page itself always holds.\n");
     if (state_ == State::running) BeginDebugCommand();
     expect(core_.target.debuggee->SetCodeBreakpoints(addresses.empty() ? nullptr : addresses.data(),
                                                      int(addresses.size())));

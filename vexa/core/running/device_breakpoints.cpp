@@ -57,36 +57,34 @@ std::vector<uint32_t> DeviceBreakpoints::choose(std::optional<uint32_t> cursor) 
 }
 
 DeviceBreakpoints::Addresses DeviceBreakpoints::chooseWithin(size_t room) {
-    Addresses result;
-    std::map<uint32_t, Addresses> ofEvents;
+    Addresses result, common;
+    std::map<uint32_t, Addresses> ofEvents; // the copies that only one page or event has
     for (const uint32_t address : stops_) {
         const std::set<uint32_t> events = eventsAround(address);
         const bool isAlone = copiesOf(core_.database, address).size() == 1;
-        if (isAlone || events.size() != 1)
-            result.insert(isAlone ? result.begin() : result.end(), address);
-        else
-            ofEvents[*events.begin()].push_back(address);
+        (isAlone ? result : events.size() != 1 ? common : ofEvents[*events.begin()]).push_back(address);
     }
+    result.insert(result.end(), common.begin(), common.end());
     hasRoomForAll_ = result.size() <= room;
     result.resize(std::min(result.size(), room));
 
     Addresses order = recentEvents_;
-    for (const auto& [event, addresses] : ofEvents)
-        if (std::ranges::find(order, event) == order.end()) order.push_back(event);
     std::erase_if(order, [&](uint32_t event) { return !ofEvents.contains(event); });
-    for (size_t i = 0; i < order.size(); ++i) {
-        const Addresses& own = ofEvents[order[i]];
-        const size_t left = room - result.size(), others = order.size() - i - 1;
-        const bool isCurrent = i == 0 && !recentEvents_.empty();
-        if (own.size() == 1 ? left > 0 : own.size() + (isCurrent ? 0 : others) <= left) {
+    for (const auto& [event, own] : ofEvents)
+        if (std::ranges::find(order, event) == order.end()) order.push_back(event);
+    size_t waiting = order.size(); // each of them needs a gate at least
+    for (const uint32_t event : order) {
+        --waiting;
+        const Addresses& own = ofEvents[event];
+        const size_t left = room - result.size();
+        const bool isCurrent = !recentEvents_.empty() && event == recentEvents_.front();
+        if (own.size() + (isCurrent || own.size() == 1 ? 0 : waiting) <= left) {
             result.insert(result.end(), own.begin(), own.end());
-        } else if (std::ranges::find(result, order[i]) != result.end()) {
-            continue; // the user's own breakpoint stands there
-        } else if (left > 0) {
-            result.push_back(order[i]);
-            gates_.insert(order[i]);
-        } else {
+        } else if (left == 0) {
             hasRoomForAll_ = false;
+        } else if (std::ranges::find(result, event) == result.end()) {
+            result.push_back(event);
+            if (!isStop(event)) gates_.insert(event);
         }
     }
     return result;
