@@ -140,15 +140,14 @@ void Session::SendCodeBreakpoints() {
     const bool hadRoom = deviceBreakpoints_.hasRoomForAll();
     std::vector<ULONG> addresses = deviceBreakpoints_.choose(cursor_);
     if (hadRoom && !deviceBreakpoints_.hasRoomForAll())
-        core_.output->Print(
-            "The target device has no room for every page's copy of the breakpoints in shared code, and "
-            "some pages run past them. A breakpoint in the page itself always holds.\n");
+        core_.output->Print("The target device has no room for the breakpoints of all pages that share their code, and "
+                            "some run past them. One in the page itself always holds.\n");
     if (state_ == State::running) BeginDebugCommand();
     expect(core_.target.debuggee->SetCodeBreakpoints(addresses.empty() ? nullptr : addresses.data(),
                                                      int(addresses.size())));
 }
 
-// A page begins whose breakpoints the device gets only now.
+// A page begins, and the device gets its breakpoints. For the user the program just runs.
 bool Session::passesGate() {
     const uint32_t counter = machine_.m_Registers[registerPc];
     if (arrow_ || isPauseRequested_ || hasStopped(state_) || !deviceBreakpoints_.isGate(counter)) return false;
@@ -195,8 +194,10 @@ void Session::OnPCodeMachineStateChange() {
     if (!isDebugging(state_) || isRestarting_ || FAILED(core_.target.debuggee->GetPCodeMachineState(&machine_))) return;
     // Another debugger may have moved a machine that stands. A new stop code alone is that of a property's getter.
     const bool hasMoved = IsStoppedState(state_) && !std::ranges::equal(machine_.m_Registers, before.m_Registers);
-    if (hasMoved) isTraceFetched_ = false;
-    if (hasMoved) arrow_.reset();
+    if (hasMoved) {
+        isTraceFetched_ = false;
+        arrow_.reset();
+    }
     const auto next = stateOf(machine_.m_Mode, isTraceFetched_);
     if (next == State::stopped && passesGate()) return;
     if (hasMoved && next == state_) return machineReported(state_);

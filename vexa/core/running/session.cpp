@@ -176,6 +176,8 @@ void Session::machineReported(State old) {
     if (now == State::stopped) {
         if (!arrow_) arrow_ = placeOfStop(core_.database, machine_);
         deviceBreakpoints_.noteStop(machine_.m_Registers[registerPc]);
+    } else {
+        arrow_.reset();
     }
     if (now == State::stopped || hasSynchronized || hasArrived || areBreakpointsDue_) SendCodeBreakpoints();
     if (state_ != now) return; // which took a command: its end leads here again

@@ -168,8 +168,8 @@ private:
     std::function<void()> afterTrace_;
     bool areBreakpointsDue_ = false;
     DeviceBreakpoints deviceBreakpoints_{core_};
-    // Since the machine stands: where the user sees it. It is the program counter but behind a halt or a fault, which
-    // is shown at the instruction that has led to it.
+    // Where the user sees the machine while it stands: at its program counter, but for a halt or a fault, which is
+    // shown at the instruction that has led to it.
     std::optional<uint32_t> arrow_;
     std::optional<uint32_t> cursor_;                         // the program runs there, and hasn't stopped yet
     std::vector<KAVOR_MEMORY_BREAKPOINT> memoryBreakpoints_; // the newest first
