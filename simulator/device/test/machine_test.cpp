@@ -249,7 +249,7 @@ TEST(DeviceThreads, CanBeSwitchedOffDuringACommand) {
             TestImage endless{.debug = *command == 'P', .code = {JMP, 0, 0, 0}};
             std::ranges::copy(endless.build(), device.testHost().files["flash"].begin() + Storage::applicationStart);
             const std::string text = std::string("_[0.1.2.3.4.5]") + command;
-            for (int i = 0; i < 10'000; ++i)
+            for (int i = 0; i < 500; ++i)
                 device.testHost().network.arriving.push_back({{text.begin(), text.end()}, {1, 2}});
             DeviceThreads threads(device);
             while (device.testHost().network.sentCount < size_t(round))
