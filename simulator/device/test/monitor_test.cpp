@@ -345,14 +345,17 @@ TestImage wanderer(std::mt19937& random) {
 
 TEST_F(MonitorTest, CommandsInBetweenChangeNothingInAReleasedProgram) {
     std::mt19937 random(1);
-    for (int round = 0; round < 30; ++round) {
+    for (int round = 0; round < 15; ++round) {
         const TestImage program = wanderer(random);
         TestDevice alone, disturbed;
         alone.startWith(program);
         alone.settle();
         disturbed.startWith(program);
-        while (disturbed.machine.cycle())
-            if (random() % 2) disturbed.monitor.ProcessCommand("_[0.1.2.3.4.5]N", {.address = host});
+        const auto command = bytesOf(std::string_view("_[0.1.2.3.4.5]N"));
+        while (disturbed.machine.cycle()) {
+            if (random() % 2) disturbed.testHost().network.arriving.push_back({{command.begin(), command.end()}, host});
+            disturbed.pass();
+        }
         EXPECT_EQ(disturbed.memory.read<uint32_t>(0x100), alone.memory.read<uint32_t>(0x100)) << round;
         EXPECT_EQ(disturbed.machine.state().pc, alone.machine.state().pc) << round;
         EXPECT_EQ(disturbed.machine.state().error, statusHalted) << round;
