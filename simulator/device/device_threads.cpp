@@ -13,10 +13,11 @@ DeviceThreads::DeviceThreads(Device& device) : device_(device) {
 
 DeviceThreads::~DeviceThreads() {
     device_.switchedOff = true;
-    device_.machine.hold(); // an application may be in an endless loop
     device_.wakeMainLoop();
-    for (std::thread* thread : {&ticks_, &mainLoop_, &machine_})
-        thread->join();
+    ticks_.join();
+    mainLoop_.join();
+    device_.machine.hold(); // an application may be in an endless loop, and a last command have let it go on
+    machine_.join();
     device_.hasMachineThread = false;
 }
 

@@ -175,20 +175,17 @@ void Machine::closeDoEvents() {
 
 void Machine::execute() {
     pcode::Stop stop = core_.RunPCode(std::exchange(resetRegisters_, false), std::exchange(checkFirst_, true));
-    if (stop == pcode::Stop::HandlerEnded)
-        endEvent();
-    else if (stop == pcode::Stop::Syscall)
-        serveSyscall(core_.syscall);
-    else if (stop == pcode::Stop::CallDepth && !debugMode_)
-        core_.registers.pc += codeAddressSize; // of the call that found no room
-    else
-        stopFor(stop);
+    if (stop == pcode::Stop::HandlerEnded) return endEvent();
+    if (stop == pcode::Stop::Syscall) return serveSyscall(core_.syscall);
+    if (stop == pcode::Stop::CallDepth) core_.registers.pc += codeAddressSize; // whoever goes on passes the call over
+    stopFor(stop);
 }
 
 void Machine::serveSyscall(uint32_t number) {
     if (number == doEventsSyscall) return openDoEvents();
     uint8_t status = DispatchSyscall(number);
     if (number == haltSyscall) {
+        checkFirst_ = false;
         standStill(Phase::paused, true);
         if (debugMode_) device_.PostMessage(messageMachineStopped);
     } else if (status > 1 || debugText_ != DebugText::none) {
@@ -209,11 +206,10 @@ uint8_t Machine::DispatchSyscall(uint32_t number) {
 // An application that nobody debugs goes on behind its fault, as on every device.
 void Machine::stopFor(pcode::Stop reason) {
     checkFirst_ = false;
-    if (!debugMode_) return;
+    if (!debugMode_ && !held_) return;
     fault_ = reason == pcode::Stop::Paused ? 0 : uint8_t(reason);
-    bool isNews = !quiet_; // whoever waits for the machine may change it at once
     standStill(Phase::paused, true);
-    if (isNews) device_.PostMessage(messageMachineStopped);
+    if (debugMode_) device_.PostMessage(messageMachineStopped);
 }
 
 void Machine::showDebugText(std::string_view text) {
@@ -286,7 +282,7 @@ template <class Change> void Machine::change(Change&& change) {
 
 void Machine::run(RunCommand command) {
     debugText_ = DebugText::none;
-    quiet_ = false;
+    syscallStatus_ = 0; // no later stop is because of an earlier halt
     change([&](pcode::DebugControl& control) {
         control.runTo = command.runTo;
         control.step = command.step;
@@ -302,6 +298,7 @@ void Machine::setBreakpoints(std::vector<uint32_t> addresses) {
 
 void Machine::stepInstruction() {
     debugText_ = DebugText::none;
+    syscallStatus_ = 0;
     change([&](pcode::DebugControl& control) {
         control.runFlag = false;
         runRequest_ = true;
@@ -317,21 +314,19 @@ void Machine::pause() {
     });
 }
 
-Machine::Held Machine::hold() {
-    Held held;
+void Machine::hold() {
     change([&](pcode::DebugControl& control) {
-        held = {debugMode_, runRequest_};
-        quiet_ = !held.debugMode;
-        debugMode_ = control.debugMode = true;
+        held_ = !debugMode_;
+        runsBehindHold_ = runRequest_;
+        control.debugMode = true;
         runRequest_ = control.runFlag = false;
     });
-    return held;
 }
 
-void Machine::release(Held held) {
+void Machine::release() {
+    if (!held_) return;
     change([&](pcode::DebugControl& control) {
-        quiet_ = false;
-        debugMode_ = control.debugMode = held.debugMode;
-        runRequest_ = control.runFlag = held.running;
+        held_ = control.debugMode = false;
+        runRequest_ = control.runFlag = runsBehindHold_ && syscallStatus_ != statusHalted;
     });
 }

@@ -61,12 +61,10 @@ public:
     void pause(); // hasStopped() a little later: in a handler, unless none has begun
     bool hasStopped() const { return isStill() && !runRequest_; }
 
-    // Stands the machine still for a command that changes the device, and lets it go on as before.
-    struct Held {
-        bool debugMode, running;
-    };
-    Held hold();
-    void release(Held held);
+    // Stands the machine still for a command that changes the device. Afterwards an application that nobody debugs goes
+    // on as if nothing had been; a debugger finds its own paused.
+    void hold();
+    void release();
 
     // Reads a property into the debugger's mailbox, or sets it from there, by calling its system call. It is done when
     // propertyDone().
@@ -103,8 +101,9 @@ private:
     mutable std::mutex mutex_;
     std::atomic<Phase> phase_ = Phase::off;
     std::atomic<bool> runRequest_ = false;
-    std::atomic<bool> debugMode_ = false;
-    std::atomic<bool> quiet_ = false;          // stops are no news for a debugger
+    std::atomic<bool> debugMode_ = false;      // the image's
+    std::atomic<bool> held_ = false;           // until release(), without a debugger
+    bool runsBehindHold_ = false;              // unless it halts until then
     std::atomic<bool> active_ = false;         // a handler, or its beginning, is in progress
     std::atomic<bool> waitsInHandler_ = false; // for an event, in a doevents
     pcode::Registers lastRegisters_;           // while it runs

@@ -113,6 +113,7 @@ std::string Monitor::ProcessCommand(std::string_view datagram, const Sender& sen
     std::string_view command = request->command;
     bool isFresh = !request->tag || command == "PC" || command == "X" || command.starts_with("GM");
     Answer reply = isFresh ? answer(command, sender) : answerOnce(std::string(datagram), request->command, sender);
+    if (reply.text.empty() && !reply.isState) return "";
     return formatReply(device_.macAddress, reply.isState ? formatState(accepted, machineState()) : reply.text,
                        request->tag);
 }
@@ -149,7 +150,7 @@ Monitor::Answer Monitor::answer(std::string_view command, const Sender& sender) 
     if (command.empty()) return {malformed};
     for (std::string_view debugging : {"CB", "GM", "GP", "PB", "PC", "PO", "PR", "PS"})
         if (command.starts_with(debugging))
-            return isOpen(device_.machine.debugMode()) ? debugCommand(command) : Answer{letter(notDebugging)};
+            return device_.machine.debugMode() ? debugCommand(command) : Answer{letter(notDebugging)};
     switch (command[0]) {
     case '?': return {done};
     case 'B': device_.dark = darkTime; return {done};
@@ -258,18 +259,14 @@ Monitor::Answer Monitor::administrativeCommand(std::string_view command, const S
     if (isUpload && uploader_ && uploader_ != sender) return {letter(busy)};
 
     Machine& machine = device_.machine;
-    Machine::Held held = machine.hold();
-    device_.WaitForMachine([&] { return machine.isStill(); });
-    Answer reply = administer(command, sender, isOpen(held.debugMode));
-    if (held.debugMode || restartWanted_) return reply;
-    if (device_.canRunApplication())
-        machine.release(held);
-    else
-        isClosed_ = true; // the machine stays held, which opens no release build to debuggers
+    machine.hold();
+    if (!device_.WaitForMachine([&] { return machine.isStill(); })) return {}; // the next device will hear it again
+    Answer reply = administer(command, sender);
+    if (!restartWanted_ && device_.canRunApplication()) machine.release();
     return reply;
 }
 
-Monitor::Answer Monitor::administer(std::string_view command, const Sender& sender, bool debugMode) {
+Monitor::Answer Monitor::administer(std::string_view command, const Sender& sender) {
     std::string_view arguments = command.substr(1);
     switch (command[0]) {
     case 'D': return writeBlock(arguments);
@@ -283,7 +280,7 @@ Monitor::Answer Monitor::administer(std::string_view command, const Sender& send
         nextBlock_ = 0;
         firmwareUpload_ = arguments == "F";
         return {done};
-    case 'S': return debugMode ? setState(arguments) : Answer{letter(notDebugging)};
+    case 'S': return device_.machine.debugMode() ? setState(arguments) : Answer{letter(notDebugging)};
     case 'T': return finishUpload();
     case 'Y': return challenge(sender);
     default: return {done}; // N

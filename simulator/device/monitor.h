@@ -61,14 +61,13 @@ private:
         uint16_t timeLeft; // half-seconds
     };
 
-    bool isOpen(bool debugMode) const { return debugMode && !isClosed_; }
     void noteDebugger(std::string_view command, const Sender& sender);
     const Answer& answerOnce(const std::string& datagram, const std::string& command, const Sender& sender);
     Answer answer(std::string_view command, const Sender& sender);
     Answer debugCommand(std::string_view command);
     Answer runCommand(std::string_view arguments, bool step);
     Answer administrativeCommand(std::string_view command, const Sender& sender);
-    Answer administer(std::string_view command, const Sender& sender, bool debugMode);
+    Answer administer(std::string_view command, const Sender& sender);
     Answer property(std::string_view number, bool get);
     Answer readMemory(std::string_view arguments) const;
     Answer setState(std::string_view command);
@@ -87,7 +86,6 @@ private:
     bool addressedBefore_ = false;
     std::optional<Sender> controller_; // the debugger that has given the last order
     uint16_t controllerTime_ = 0;      // half-seconds in which it has to be heard again
-    bool isClosed_ = false;            // to debuggers, whatever the machine's mode is
     bool restartWanted_ = false;
 
     bool passwordSet_ = false;

@@ -35,11 +35,66 @@ sock.send()
 ?>.</p>
 )";
 
+// Each page has its own copy of the three procedures that all share.
+constexpr const char* shared = R"(Declare Sub put(text As String)
+Public Sub menu()
+    put("menu ")
+End Sub
+Public Sub header()
+    put("header ")
+End Sub
+Public Sub put(text As String)
+    sock.write(text)
+    sock.send()
+    DoEvents
+End Sub
+)";
+constexpr const char* sharingPage = R"(<?
+Declare visits As Word
+Declare Sub menu()
+Declare Sub header()
+Include "part.kbh"
+header()
+menu()
+?>end
+)";
+
+std::string nameOf(int page) { return "p" + std::to_string(page) + ".html"; }
+
+Demo::Sources siteOf(int pages) {
+    Demo::Sources sources{{"shared.kbs", shared}, {"part.kbh", "visits = 0\n"}, {"main.kbs", server}};
+    for (int page = 0; page < pages; ++page)
+        sources.emplace_back(nameOf(page), sharingPage);
+    return sources;
+}
+
 class Pages : public Story {
 protected:
     void SetUp() override {
         if (geteuid() != 0 || !isInOwnNetwork) GTEST_SKIP() << "needs the right to make the virtual cable";
     }
+    // Opens the project on a device with a cable, and runs it.
+    void serve(const Sources& sources) {
+        open(sources);
+        press("F7");
+        ASSERT_TRUE(Ide::waitFor(State::built)) << output();
+        simulator.launch({"--network", app().project->imagePath()});
+        dialogs.expect("Device Explorer", selectFirstDevice);
+        Ide::run(Command::selectTarget);
+        press("F5");
+        ASSERT_TRUE(awaitOutput("listening")) << output();
+    }
+    struct Browser : QTcpSocket {
+        explicit Browser(const std::string& page) {
+            setProxy(QNetworkProxy::NoProxy);
+            connectToHost("10.9.8.2", 80);
+            write(("GET /" + page + " HTTP/1.1\r\n\r\n").c_str());
+        }
+        bool awaitEnd(const char* end) {
+            return eventually([&] { return (answer += readAll()).contains(end); });
+        }
+        QByteArray answer;
+    };
     // The next story finds a network without the cable.
     void TearDown() override {
         if (!IsSkipped()) enterOwnNetwork();
@@ -49,20 +104,9 @@ protected:
 }
 
 TEST_F(Pages, ARequestStopsInThePageAndItsAnswerHasTheChangedValue) {
-    open({{"index.html", page}, {"main.kbs", server}});
+    serve({{"index.html", page}, {"main.kbs", server}});
     pressOnLine(5, "F9");
-    press("F7");
-    ASSERT_TRUE(Ide::waitFor(State::built)) << output();
-    simulator.launch({"--network", app().project->imagePath()});
-    dialogs.expect("Device Explorer", selectFirstDevice);
-    Ide::run(Command::selectTarget);
-    press("F5");
-    ASSERT_TRUE(awaitOutput("listening")) << output();
-
-    QTcpSocket browser;
-    browser.setProxy(QNetworkProxy::NoProxy);
-    browser.connectToHost("10.9.8.2", 80);
-    browser.write("GET /index.html HTTP/1.1\r\n\r\n");
+    Browser browser("index.html");
     ASSERT_EQ(lineOfNextStop(), 5) << output();
     EXPECT_THAT(breakpoints.rows(), ElementsAre("index.html (5) yellow"));
     watch("visits");
@@ -72,8 +116,50 @@ TEST_F(Pages, ARequestStopsInThePageAndItsAnswerHasTheChangedValue) {
     modify(dialogs, locals, "number", "4242");
 
     press("F5");
-    QByteArray answer;
-    EXPECT_TRUE(eventually([&] { return (answer += browser.readAll()).contains("</p>"); }));
-    EXPECT_THAT(answer.toStdString(), AllOf(HasSubstr(" 200 "), HasSubstr("<p>Visit 4242.</p>")));
+    EXPECT_TRUE(browser.awaitEnd("</p>"));
+    EXPECT_THAT(browser.answer.toStdString(), AllOf(HasSubstr(" 200 "), HasSubstr("<p>Visit 4242.</p>")));
     EXPECT_THAT(ide.user.heard, IsEmpty());
+}
+
+TEST_F(Pages, WhatTenPagesShareStopsInEveryOne) {
+    serve(siteOf(10));
+    toggleBreakpoint("shared.kbs", 3);
+    toggleBreakpoint("shared.kbs", 6);
+    toggleBreakpoint("part.kbh", 1);
+    for (int page = 0; page < 10; ++page) {
+        Browser browser(nameOf(page));
+        ASSERT_EQ(lineOfNextStop(), 1) << page << output();
+        ASSERT_EQ(lineAfter(Command::run), 6) << page;
+        ASSERT_EQ(lineAfter(Command::run), 3) << page;
+        Ide::run(Command::run);
+        EXPECT_TRUE(browser.awaitEnd("end")) << page;
+    }
+
+    // The first waits while the second runs.
+    Browser first(nameOf(2)), second(nameOf(7));
+    std::vector<int> stops{lineOfNextStop()};
+    while (stops.size() < 6)
+        stops.push_back(lineAfter(Command::run));
+    EXPECT_THAT(stops, UnorderedElementsAre(1, 1, 3, 3, 6, 6));
+    Ide::run(Command::run);
+    EXPECT_TRUE(first.awaitEnd("end") && second.awaitEnd("end"));
+    EXPECT_THAT(output(), Not(HasSubstr("no room")));
+}
+
+TEST_F(Pages, WithTwentyPagesTheBreakpointInThePageItselfHolds) {
+    serve(siteOf(20));
+    for (const int line : {3, 6})
+        toggleBreakpoint("shared.kbs", line);
+    EXPECT_TRUE(awaitOutput("no room"));
+    for (const int page : {19, 4, 18}) {
+        toggleBreakpoint(nameOf(page), 6);
+        Browser browser(nameOf(page));
+        ASSERT_EQ(lineOfNextStop(), 6) << page;
+        EXPECT_EQ(app().project->FindItem(nameOf(page)),
+                  app().project->FindItem(app().executionPoint.place()->line->path));
+        EXPECT_EQ(lineAfter(Command::run), 6) << page;
+        EXPECT_EQ(lineAfter(Command::run), 3) << page;
+        Ide::run(Command::run);
+        EXPECT_TRUE(browser.awaitEnd("end")) << page;
+    }
 }

@@ -242,6 +242,21 @@ TEST(DeviceThreads, ClockKeepsTimeWhenTicksAreLate) {
     EXPECT_LT(taken, 1500);
 }
 
+TEST(DeviceThreads, CanBeSwitchedOffDuringACommand) {
+    for (const char* command : {"N", "PR"})
+        for (int round = 0; round < 50; ++round) {
+            TestDevice device;
+            TestImage endless{.debug = *command == 'P', .code = {JMP, 0, 0, 0}};
+            std::ranges::copy(endless.build(), device.testHost().files["flash"].begin() + Storage::applicationStart);
+            const std::string text = std::string("_[0.1.2.3.4.5]") + command;
+            for (int i = 0; i < 500; ++i)
+                device.testHost().network.arriving.push_back({{text.begin(), text.end()}, {1, 2}});
+            DeviceThreads threads(device);
+            while (device.testHost().network.sentCount < size_t(round))
+                std::this_thread::yield();
+        }
+}
+
 // A debugger asks at any moment, and sends its next order at once.
 TEST(DeviceThreads, WhoeverHearsOfAStopHearsItsPlace) {
     TestDevice device;

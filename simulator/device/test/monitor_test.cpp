@@ -4,6 +4,7 @@
 #include "testing/devices/test_device.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -298,11 +299,11 @@ TEST_F(MonitorTest, FaultsStopTheProgramAndAreNamed) {
         std::vector<uint8_t> code;
         uint8_t error;
     } cases[] = {
-        {{LOA8 | Immediate, 1, LOB8 | Immediate, 0, DIV, RET}, 2},
-        {{0x3F, RET}, 3},
-        {{STO8, 0, 5, 1, 0, RET}, 4},
-        {{CALL, 0, 0, 0, RET}, 6},
-        {{SYSCALL, 69, RET}, 5},
+        {{LOA8 | Immediate, 1, LOB8 | Immediate, 0, DIV, HALT, RET}, 2},
+        {{0x3F, HALT, RET}, 3},
+        {{STO8, 0, 5, 1, 0, HALT, RET}, 4},
+        {{CALL, 0, 0, 0, HALT, RET}, 6},
+        {{SYSCALL, 69, HALT, RET}, 5},
     };
     for (auto& [code, error] : cases) {
         TestDevice device;
@@ -311,6 +312,53 @@ TEST_F(MonitorTest, FaultsStopTheProgramAndAreNamed) {
         device.settle();
         EXPECT_EQ(device.machine.state().error, error);
         EXPECT_FALSE(device.machine.runRequested());
+
+        // The program goes on behind it, whatever is to stop it there.
+        const auto next = uint32_t(code.size() - 2);
+        EXPECT_EQ(device.machine.state().pc, next) << int(error);
+        device.machine.run({.runTo = {}, .step = {}, .breakpoints = {{next, next + 1}}});
+        device.settle();
+        EXPECT_EQ(device.machine.state().pc, next + 1) << int(error);
+        EXPECT_EQ(device.machine.state().error, 0) << int(error);
+    }
+}
+
+// Waits, meets every fault and asks whether it is debugged, mixes what it finds into one number, and halts.
+TestImage wanderer(std::mt19937& random) {
+    using Code = std::vector<uint8_t>;
+    const Code mixIn{STO32, 4, 1, 0, 0,   LOA32, 0, 1, 0, 0, LOB8 | Immediate, 31, MUL, LOB32,
+                     4,     1, 0, 0, ADD, STO32, 0, 1, 0, 0};
+    const Code badStore{STO8, 0, 5, 1, 0}, byZero{LOA8 | Immediate, 7, LOB8 | Immediate, 0, DIV},
+        fillStack{CALL, 1, 0, 0}, doEvents{SYSCALL, 135},
+        isDebugged{LEA, 8, 1, 0, 0, STO32, 0, 0, 0, 0, SYSCALL, 71, LOA8, 8, 1, 0, 0};
+    TestImage program{.code = {RET}};
+    for (const Code& part : {badStore, fillStack, mixIn, Code{RET}})
+        program.add(part);
+    program.handlers[eventStart] = uint32_t(program.code.size());
+    for (int i = 0; i < 12; ++i)
+        for (const Code& part : {badStore, byZero, fillStack, doEvents, isDebugged, mixIn})
+            if (random() % 3 == 0) program.add(part);
+    for (const Code& part : {badStore, Code{SYSCALL, 69}, mixIn, Code{RET}})
+        program.add(part);
+    return program;
+}
+
+TEST_F(MonitorTest, CommandsInBetweenChangeNothingInAReleasedProgram) {
+    std::mt19937 random(1);
+    for (int round = 0; round < 15; ++round) {
+        const TestImage program = wanderer(random);
+        TestDevice alone, disturbed;
+        alone.startWith(program);
+        alone.settle();
+        disturbed.startWith(program);
+        const auto command = bytesOf(std::string_view("_[0.1.2.3.4.5]N"));
+        while (disturbed.machine.cycle()) {
+            if (random() % 2) disturbed.testHost().network.arriving.push_back({{command.begin(), command.end()}, host});
+            disturbed.pass();
+        }
+        EXPECT_EQ(disturbed.memory.read<uint32_t>(0x100), alone.memory.read<uint32_t>(0x100)) << round;
+        EXPECT_EQ(disturbed.machine.state().pc, alone.machine.state().pc) << round;
+        EXPECT_EQ(disturbed.machine.state().error, statusHalted) << round;
     }
 }
 

@@ -100,10 +100,10 @@ TEST_F(Ticks, BuzzerBeepsOnlyWhileTheApplicationRuns) {
     play(178, "B~");
     device.tick();
     EXPECT_TRUE(device.testHost().sounding);
-    auto held = device.machine.hold();
+    device.machine.hold();
     device.tick();
     EXPECT_FALSE(device.testHost().sounding);
-    device.machine.release(held);
+    device.machine.release();
     device.tick();
     EXPECT_TRUE(device.testHost().sounding);
 }

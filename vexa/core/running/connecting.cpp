@@ -236,6 +236,7 @@ void Session::OnCommandComplete(std::string_view reply) {
     if (reply.starts_with(protocol::denied)) return restartRefused();
     if (reply.starts_with(protocol::accepted) && isDebugging(state_)) {
         isRestarting_ = isTraceFetched_ = false; // what the machine has said before is no longer true
+        arrow_.reset();
         return synchronize();
     }
     endCommand();

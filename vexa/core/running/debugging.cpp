@@ -6,14 +6,13 @@
 #include "system/files.h"
 #include "system/text.h"
 #include "vexa/core/core.h"
-#include "vexa/core/running/line_copies.h"
 
 namespace vexa {
 
 void Session::Run() {
     runStarting();
-    if (isMachineKnown(state_)) return resume(&IKvDebuggee::Run);
-    StartDebugAction({Goal::run});
+    if (!isMachineKnown(state_)) return StartDebugAction({Goal::run});
+    if (!standsBeforeStop()) resume(&IKvDebuggee::Run);
 }
 
 void Session::SyncDebug() {
@@ -34,6 +33,7 @@ void Session::RunToCursor(std::function<std::optional<uint32_t>()> address) {
     if (waitsForTrace([this, address] { RunToCursor(address); })) return;
     cursor_ = address();
     if (!cursor_) return core_.output->Print("Line info not found.\n");
+    if (standsBeforeStop()) return cursor_.reset();
     SendCodeBreakpoints();
     resume([to = *cursor_](IKvDebuggee& device) { return device.RunTo(to); });
 }
@@ -46,20 +46,35 @@ void Session::Pause() {
 
 void Session::StepInto() { step(&IKvDebuggee::StepInto); }
 void Session::StepOver() { step(&IKvDebuggee::StepOver); }
-void Session::StepOut() { resume(&IKvDebuggee::StepOut); }
-void Session::StepInstruction() { resume(&IKvDebuggee::StepInstruction); }
+void Session::StepOut() {
+    if (!standsBeforeStop()) resume(&IKvDebuggee::StepOut);
+}
+void Session::StepInstruction() {
+    if (!leadsToCounter()) resume(&IKvDebuggee::StepInstruction);
+}
 
-// The machine runs until it has left the code of its line. Behind a halt or a fault it may have left the line that is
-// shown already, and the step only leads the user there.
+// Behind a halt or a fault the machine stands further than the user sees. A command that would end right there only
+// leads the arrow to it.
+bool Session::leadsToCounter() {
+    const uint32_t counter = machine_.m_Registers[registerPc];
+    if (!arrow_ || *arrow_ == counter) return false;
+    arrow_ = counter;
+    core_.executionPoint.ShowExecutionPoint(counter, false);
+    return true;
+}
+
+bool Session::standsBeforeStop() {
+    const uint32_t counter = machine_.m_Registers[registerPc];
+    return (cursor_ == counter || deviceBreakpoints_.isStop(counter)) && leadsToCounter();
+}
+
+// The machine runs until it has left the code of its line.
 void Session::step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG)) {
     const uint32_t counter = machine_.m_Registers[registerPc];
     const auto line = core_.database.lineAt(counter);
     if (!line) return core_.output->Print("Line info not found.\n");
-    const auto& place = core_.executionPoint.place();
-    if (place && !place->isCallerFrame && place->line && place->line->address != line->address) {
-        showsCounter_ = true;
-        return core_.executionPoint.ShowExecutionPoint(counter, false);
-    }
+    const auto shown = arrow_ ? core_.database.lineAt(*arrow_) : std::nullopt;
+    if (shown && shown->address != line->address && leadsToCounter()) return;
     resume([kind, start = line->address, end = core_.database.endOf(*line)](IKvDebuggee& device) {
         return (device.*kind)(start, end - start);
     });
@@ -73,7 +88,8 @@ static void leaveCallerFrame(ExecutionPoint& point) {
 void Session::resume(DebugCall call) {
     leaveCallerFrame(core_.executionPoint);
     debugCommand([this, call](IKvDebuggee& device) {
-        isTraceFetched_ = showsCounter_ = false;
+        isTraceFetched_ = false;
+        arrow_.reset();
         return call(device);
     });
 }
@@ -112,7 +128,7 @@ void Session::WriteTargetStringProperty(int setter, std::vector<BYTE> string) {
 }
 
 void Session::SetRegisterValue(Register which, uint32_t value) {
-    showsCounter_ |= which == registerPc;
+    if (which == registerPc) arrow_ = value;
     leaveCallerFrame(core_.executionPoint);
     debugCommand([=](IKvDebuggee& device) { return device.SetRegisterValue(which, int(value)); });
 }
@@ -121,10 +137,27 @@ void Session::SetRegisterValue(Register which, uint32_t value) {
 void Session::SendCodeBreakpoints() {
     areBreakpointsDue_ = !isMachineKnown(state_);
     if (areBreakpointsDue_) return;
-    std::vector<ULONG> addresses = breakpointAddresses(core_, cursor_);
+    const bool hadRoom = deviceBreakpoints_.hasRoomForAll();
+    std::vector<ULONG> addresses = deviceBreakpoints_.choose(cursor_);
+    if (hadRoom && !deviceBreakpoints_.hasRoomForAll())
+        core_.output->Print("The target device has no room for the breakpoints of all pages that share their code, and "
+                            "some run past them. One in the page itself always holds.\n");
     if (state_ == State::running) BeginDebugCommand();
     expect(core_.target.debuggee->SetCodeBreakpoints(addresses.empty() ? nullptr : addresses.data(),
                                                      int(addresses.size())));
+}
+
+// A page begins, and the device gets its breakpoints. For the user the program just runs.
+bool Session::passesGate() {
+    const uint32_t counter = machine_.m_Registers[registerPc];
+    if (arrow_ || isPauseRequested_ || hasStopped(state_) || !deviceBreakpoints_.isGate(counter)) return false;
+    deviceBreakpoints_.noteStop(counter);
+    resume([this](IKvDebuggee& device) {
+        std::vector<ULONG> addresses = deviceBreakpoints_.choose(cursor_);
+        com::check(device.SetCodeBreakpoints(addresses.data(), int(addresses.size())));
+        return device.LastRunCommand();
+    });
+    return true;
 }
 
 bool Session::hasRoomForMemoryBreakpoint() {
@@ -161,8 +194,12 @@ void Session::OnPCodeMachineStateChange() {
     if (!isDebugging(state_) || isRestarting_ || FAILED(core_.target.debuggee->GetPCodeMachineState(&machine_))) return;
     // Another debugger may have moved a machine that stands. A new stop code alone is that of a property's getter.
     const bool hasMoved = IsStoppedState(state_) && !std::ranges::equal(machine_.m_Registers, before.m_Registers);
-    if (hasMoved) isTraceFetched_ = false;
+    if (hasMoved) {
+        isTraceFetched_ = false;
+        arrow_.reset();
+    }
     const auto next = stateOf(machine_.m_Mode, isTraceFetched_);
+    if (next == State::stopped && passesGate()) return;
     if (hasMoved && next == state_) return machineReported(state_);
     if (next) SetState(*next);
 }

@@ -65,9 +65,14 @@ void ProgramDatabase::load() {
 
     const Ref<IKvLineInfoMgr> lines = com::get(*module, &IKvModule::get_LineInfoMgr);
     std::vector<uint32_t> addresses;
-    for (const Ref<IKvLineInfo>& info : itemsOf(com::get(*lines, &IKvLineInfoMgr::get_LineInfoList)))
-        addresses.push_back(uint32_t(com::get(*info, &IKvLineInfo::get_Address)));
+    for (const Ref<IKvLineInfo>& info : itemsOf(com::get(*lines, &IKvLineInfoMgr::get_LineInfoList))) {
+        const CodeLine line = codeLineOf(info).value();
+        addresses.push_back(line.address);
+        linesOfFiles_[line.path].emplace_back(line.line, line.address);
+    }
     std::ranges::sort(addresses);
+    for (auto& [path, ofFile] : linesOfFiles_)
+        std::ranges::sort(ofFile);
     lineAddresses_ = std::move(addresses);
     file_ = file;
     module_ = module;
@@ -80,6 +85,7 @@ void ProgramDatabase::load() {
 void ProgramDatabase::clear() {
     if (!*this) return;
     lineAddresses_.clear();
+    linesOfFiles_.clear();
     lines_ = nullptr;
     module_ = nullptr;
     file_ = nullptr;
@@ -113,6 +119,16 @@ std::optional<CodeLine> ProgramDatabase::lineFrom(std::string_view path, int lin
     Ref<IKvLineInfo> info;
     if (lines_) com::check(lines_->FindLineInfoBySrcPos(Bstr(path), line, 0, info.put()));
     return codeLineOf(info);
+}
+
+std::vector<uint32_t> ProgramDatabase::addressesOf(const CodeLine& line) const {
+    std::vector<uint32_t> addresses;
+    const auto file = linesOfFiles_.find(line.path);
+    if (file == linesOfFiles_.end()) return addresses;
+    for (const auto& [number, address] :
+         std::ranges::equal_range(file->second, line.line, {}, [](const auto& code) { return code.first; }))
+        addresses.push_back(address);
+    return addresses;
 }
 
 uint32_t ProgramDatabase::endOf(const CodeLine& line) const {

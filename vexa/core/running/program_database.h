@@ -4,6 +4,7 @@
 #include "interfaces/modra.h"
 #include "vexa/core/notification.h"
 
+#include <map>
 #include <optional>
 
 namespace vexa {
@@ -40,6 +41,8 @@ public:
     // The first line with code from this one on, or the file's last.
     std::optional<CodeLine> lineFrom(std::string_view path, int line) const;
     uint32_t endOf(const CodeLine& line) const;
+    // All places where code of the line begins: a loop or a copy of its function gives it more than one.
+    std::vector<uint32_t> addressesOf(const CodeLine& line) const;
     const std::vector<uint32_t>& lineAddresses() const { return lineAddresses_; } // sorted
 
 private:
@@ -52,6 +55,7 @@ private:
     Ref<IKvModule> module_;
     Ref<IKvLineInfoMgr> lines_;
     std::vector<uint32_t> lineAddresses_;
+    std::map<std::string, std::vector<std::pair<int, uint32_t>>> linesOfFiles_; // with their addresses, sorted
 };
 
 }

@@ -111,6 +111,8 @@ void Session::OnStateChanged(State old) {
 
 void Session::beginSession() {
     isTraceFetched_ = false;
+    arrow_.reset();
+    deviceBreakpoints_.forget();
     core_.output->Print("Debug session started...\n");
     sessionChanged(true);
 }
@@ -135,10 +137,10 @@ void Session::endSession() {
 // fit it. None of them can be read backwards, only from where their line begins.
 static uint32_t placeOfStop(const ProgramDatabase& database, const KAVOR_PCODE_MACHINE_STATE& machine) {
     using namespace pcode;
-    enum StopCode : LONG { divisionByZero = 2, badStore = 4, halted = 5, firstOfSyscalls = 10 };
+    enum StopCode : LONG { divisionByZero = 2, badStore = 4, halted = 5, fullStack = 6, firstOfSyscalls = 10 };
     const uint32_t counter = machine.m_Registers[registerPc];
     const LONG reason = machine.m_lError;
-    if (reason != divisionByZero && reason != badStore && reason != halted && reason < firstOfSyscalls) return counter;
+    if ((reason < divisionByZero || reason > fullStack) && reason < firstOfSyscalls) return counter;
 
     const auto line = counter ? database.lineAt(counter - 1) : std::nullopt;
     if (!line) return counter;
@@ -155,9 +157,9 @@ static uint32_t placeOfStop(const ProgramDatabase& database, const KAVOR_PCODE_M
         return std::ranges::any_of(
             opcodes, [&](uint8_t opcode) { return ((opcode ^ last.opcode) & operationBits) == 0; }); // in any form
     };
-    const bool hasFailed = reason == badStore ? isOneOf({STO8, STO16, STO32, STOAB32})
-                                              : isOneOf({SYSCALL, SYSCALL2}) ||
-                                                    (reason == divisionByZero && isOneOf({DIV, DIVI, MOD, MODI}));
+    const bool hasFailed =
+        isOneOf({SYSCALL, SYSCALL2}) || (reason == divisionByZero && isOneOf({DIV, DIVI, MOD, MODI})) ||
+        (reason == badStore && isOneOf({STO8, STO16, STO32, STOAB32})) || (reason == fullStack && isOneOf({CALL}));
     return hasFailed ? counter - last.size : counter;
 }
 
@@ -171,7 +173,13 @@ void Session::machineReported(State old) {
     if (hasSynchronized && errand_.goal == Goal::synchronize) errand_ = {};
     const bool hasArrived = cursor_ && (hasSynchronized || IsStoppedState(now));
     if (hasArrived) cursor_.reset();
-    if (hasSynchronized || hasArrived || areBreakpointsDue_) SendCodeBreakpoints();
+    if (now == State::stopped) {
+        if (!arrow_) arrow_ = placeOfStop(core_.database, machine_);
+        deviceBreakpoints_.noteStop(machine_.m_Registers[registerPc]);
+    } else {
+        arrow_.reset();
+    }
+    if (now == State::stopped || hasSynchronized || hasArrived || areBreakpointsDue_) SendCodeBreakpoints();
     if (state_ != now) return; // which took a command: its end leads here again
 
     if (now == State::runningTrace) core_.executionPoint.ClearExecutionPoint(); // it may never be seen running
@@ -184,10 +192,7 @@ void Session::machineReported(State old) {
     const auto& place = core_.executionPoint.place();
     const bool keepsCaller = old == State::debugCommand && place && place->isCallerFrame;
     if (now == State::stopped)
-        core_.executionPoint.ShowExecutionPoint(keepsCaller     ? place->address
-                                                : showsCounter_ ? machine_.m_Registers[registerPc]
-                                                                : placeOfStop(core_.database, machine_),
-                                                keepsCaller);
+        core_.executionPoint.ShowExecutionPoint(keepsCaller ? place->address : *arrow_, keepsCaller);
     else
         core_.executionPoint.ClearExecutionPoint();
     machineChanged();

@@ -7,6 +7,7 @@
 #include "vexa/core/commands.h"
 #include "vexa/core/notification.h"
 #include "vexa/core/running/build_runner.h"
+#include "vexa/core/running/device_breakpoints.h"
 #include "vexa/core/running/device_passwords.h"
 #include "vexa/core/running/state.h"
 
@@ -131,12 +132,15 @@ private:
 
     // debugging.cpp
     void synchronize();
+    bool leadsToCounter();
+    bool standsBeforeStop();
     void step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG));
     void resume(DebugCall call);
     void debugCommand(DebugCall call);
     void BeginDebugCommand();
     bool waitsForTrace(std::function<void()> command);
     void SendCodeBreakpoints();
+    bool passesGate();
     void OnPCodeMachineStateChange();
     void fetchTrace();
     void printTrace(std::span<const BYTE> string);
@@ -163,8 +167,11 @@ private:
     bool isTraceFetched_ = false;
     std::function<void()> afterTrace_;
     bool areBreakpointsDue_ = false;
-    bool showsCounter_ = false;      // the arrow has left the halt or fault that the machine still reports
-    std::optional<uint32_t> cursor_; // the program runs there, and hasn't stopped yet
+    DeviceBreakpoints deviceBreakpoints_{core_};
+    // Where the user sees the machine while it stands: at its program counter, but for a halt or a fault, which is
+    // shown at the instruction that has led to it.
+    std::optional<uint32_t> arrow_;
+    std::optional<uint32_t> cursor_;                         // the program runs there, and hasn't stopped yet
     std::vector<KAVOR_MEMORY_BREAKPOINT> memoryBreakpoints_; // the newest first
 
     Listening listening_;

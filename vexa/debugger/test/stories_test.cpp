@@ -442,6 +442,51 @@ End Sub
     EXPECT_EQ(lineAfter(Command::stepOver), 6);
 }
 
+// The machine stands already where it is to stop, and the user doesn't see it there yet.
+TEST_F(Debugger, NoCommandRunsPastABreakpointBehindAHaltOrAFault) {
+    open({{"main.kc", "int n, zero;\n"
+                      "char* nowhere;\n"
+                      "void fail() {\n"
+                      "    sys.halt();\n"
+                      "    n = 1;\n"
+                      "    *nowhere = 1;\n"
+                      "    n = 2;\n"
+                      "    n / zero;\n"
+                      "    n = 3;\n"
+                      "    n = 4;\n"
+                      "}\n"
+                      "void on_sys_init() {\n"
+                      "    nowhere = (char*)0x20000;\n"
+                      "    while (1) fail();\n"
+                      "}\n"}});
+    for (const int line : {5, 7, 9})
+        toggleBreakpoint("main.kc", line);
+    const auto runTo = [](int further) {
+        GetActiveEditor()->GotoLine(shownLine() + further - 1);
+        return lineAfter(Command::runToCursor);
+    };
+    const std::pair<const char*, std::function<int()>> ways[] = {
+        {"run", [] { return lineAfter(Command::run); }},
+        {"run with a caller in view",
+         [&] {
+             calls.doubleClick("on_sys_init");
+             EXPECT_EQ(shownLine(), 14);
+             return lineAfter(Command::run);
+         }},
+        {"step out", [] { return lineAfter(Command::stepOut); }},
+        {"step into", [] { return lineAfter(Command::stepInto); }},
+        {"step over", [] { return lineAfter(Command::stepOver); }},
+        {"step instruction", [] { return lineAfter(Command::stepInstruction); }},
+        {"run to the next line", [&] { return runTo(1); }},
+        {"run further", [&] { return runTo(2); }},
+    };
+    for (const auto& [name, goOn] : ways)
+        for (const int line : {4, 6, 8}) {
+            ASSERT_EQ(lineAfter(Command::run), line) << name;
+            ASSERT_EQ(goOn(), line + 1) << name;
+        }
+}
+
 TEST_F(Debugger, ShowsOnlyWhatTheUserHasDeclared) {
     stopIn({{"main.kc", R"(void on_sys_init() {
     static int calls = 3;
