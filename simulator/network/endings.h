@@ -1,10 +1,17 @@
 #pragma once
-// When a connection may end that its peer has ended. What the peer sent before is read first, and answered: the end
-// waits while one of the application's handlers is at work for the socket, or has something left to read, and until
-// the handler for states has learnt of it, which may give the answer.
+// When a connection ends that its peer has left.
 //
-// It doesn't wait for a handler that had room to answer and still left everything alone. Nor does it wait for one that
-// has nothing left to do and stands in a doevents, for that one may wait for just this end.
+// The peer's end comes right behind its data, and the application needs time for that. So one follows the other:
+//
+//   1. The application reads what the peer has sent. Then it hears SOCK_PEER_CLOSED, and may answer that too.
+//   2. When no handler is at work for the connection any more, the device ends it, and the application hears
+//      SOCK_CLOSED. So it does after a reset, but then nobody gets an answer.
+//   3. The next peer gets the socket when the handlers that worked for the last one have ended.
+//
+// But a handler may wait for just this end, or never read the rest. So each step also comes when the handlers have left
+// the socket alone for half a second, or have done nothing but ask how it stands for 50 ms. Only time in which they had
+// a turn counts: not while one calculates, or while another socket's handler keeps them from coming. Nor does it count
+// while they wait for room.
 
 #include "simulator/device/events.h"
 #include "simulator/network/socket.h"
@@ -12,7 +19,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 
 class Device;
 
@@ -21,50 +27,59 @@ class Endings {
 public:
     explicit Endings(Device& device);
 
+    // Step 1: has the application read all, as far as it wants it?
+    bool mayTell(const Socket& socket) const;
+    // Whoever has just found nothing to read, and then sees the end, would take that for all. So for a moment what has
+    // come in between hides the end.
+    bool hidesEnd(const Socket& socket) const;
+    // Step 2.
     bool mayEnd(const Socket& socket) const;
     // For a moment the answer waits for the end, to go in one segment with it. A peer that closes its socket between
     // the two may miss the end, and the socket stays busy until it comes again.
     bool holdsAnswer(const Socket& socket) const;
-    // A handler for the last connection's data stands in a doevents. Its answer would go to whoever comes next.
+    // Step 3.
     bool isStillHandled(const Socket& socket) const;
-    // It is busy, but whoever calls now need not be refused.
-    bool isFreeSoon(const Socket& socket) const;
+    // The handler that runs would write to a peer that has gone, and the next one would get it.
+    bool answersNobody(const Socket& socket);
 
-    void begin(const Socket& socket);      // a new connection
-    void peerClosed(const Socket& socket); // and the application is told so
-    void wasUsed(const Socket& socket);    // its data has come, was read or written
-    void nextWanted(const Socket& socket); // a handler has gone on reading behind the end, and serves who comes next
-    void roomWanted(const Socket& socket); // the application has asked for its event
-    void stateAsked(const Socket& socket); // by the application
-    void letEnd(const Socket& socket);     // whatever the handlers do
+    // What happens to the connection.
+    void begin(const Socket& socket); // also in place of another one
+    void peerLeft(const Socket& socket);
+    void told(const Socket& socket);   // step 1: the application hears it
+    void letEnd(const Socket& socket); // whatever the handlers do
+
+    // What the application does.
+    void wasUsed(const Socket& socket); // it has read or written, or something has come for it
+    void wasRead(const Socket& socket);
+    void wasAsked(const Socket& socket);   // how it stands, or whether something has come
+    void waitsForRoom();                   // at another socket
+    void roomWanted(const Socket& socket); // its event shall come
+    void nextWanted(const Socket& socket); // its handlers go on with the next connection
+
     // Once the rules of their events are complete.
     void watchHandlers(std::array<Socket, 16>& sockets);
 
 private:
     enum Kind : uint8_t { data, command, room, kinds };
-    struct Handling {
-        bool hasBegun = false;   // and not ended
-        bool isAtWork = false;   // running, or in a doevents, where it may wait for room to answer
-        bool isHeldUp = false;   // it stands in a doevents, or can't come because the one for another socket does
-        bool isIdle = false;     // it had room to answer when it began or went on, and has not used the socket since
-        bool isAloof = false;    // the same since it began
-        bool leavesRest = false; // it won't read what there is
-    };
     struct Connection {
-        std::array<Handling, kinds> handlings;
-        bool isAwaited = false;               // the application asks for the state in one doevents after the other
-        std::optional<uint32_t> askedIn = {}; // the number of the last one
+        uint32_t number = 1;                    // counted
+        std::array<uint32_t, kinds> handlers{}; // the connection that each works for; 0: it doesn't run
+
+        bool isFresh = false;    // the peer has left since the last tick
+        bool isNews = false;     // the handler for states has yet to hear of it, or to end
+        bool isRestLeft = false; // nobody will read what there is
         bool isLetEnd = false;
-        bool isNews = false;    // for the handler for states, which may answer
-        bool isFresh = false;   // the peer has closed it since the last tick
-        uint16_t questions = 0; // for the state, since the socket was used and without a doevents in between
+
+        uint8_t quiet = 0; // ticks in which the handlers could have used the socket; some count more
+        bool hadTurn = false;
+        uint8_t questions = 0; // since the last tick
     };
 
+    bool isRead(const Socket& socket) const;
+    uint32_t* running(const Socket& socket); // the entry of the handler that runs, if it is one for the socket
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
-    void watchNews(EventRules& rules, std::array<Socket, 16>& sockets);
-    bool isDone(const Socket& socket, Kind kind) const;
-    bool hasRoom(const Socket& socket) const;
-    void forgetQuestions(uint8_t socket);
+    void watchStates(EventRules& rules);
+    void tick(const Socket& socket);
 
     Device& device_;
     const BufferMemory& buffers_;

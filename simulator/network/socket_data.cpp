@@ -54,16 +54,20 @@ size_t SocketData::readable(const Socket& socket, size_t most) {
 }
 
 std::string SocketData::SocketPeek(Socket& socket, size_t most) {
-    return buffers_.peek(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
+    std::string data = buffers_.peek(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
+    if (data.empty()) network_.table.endings.wasAsked(socket);
+    return data;
 }
 
 std::string SocketData::SocketRead(Socket& socket, size_t most) {
     std::string data = buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
     if (socket.protocol != tcpSocket) inHand(socket).left -= uint16_t(data.size());
     if (!data.empty())
-        network_.table.endings.wasUsed(socket);
-    else if (socket.state == SocketState::idle)
-        network_.table.endings.nextWanted(socket);
+        network_.table.endings.wasRead(socket);
+    else if (most)
+        network_.table.endings.wasAsked(socket);
+    else
+        network_.table.endings.wasUsed(socket);             // as soon as there is room for what it brings
     if (socket.windowUpdatePending) device_.wakeMainLoop(); // the peer may wait for room
     return data;
 }
@@ -103,7 +107,7 @@ bool SocketData::maySend(const Socket& socket) const {
 }
 
 void SocketData::SocketWrite(Socket& socket, std::string_view text) {
-    if (!maySend(socket)) return;
+    if (!maySend(socket) || network_.table.endings.answersNobody(socket)) return;
     if (!text.empty()) network_.table.endings.wasUsed(socket);
     BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
     if (network_.table.hasDatagramHeaders(socket)) {
@@ -322,7 +326,10 @@ void SocketData::addCommands() {
             // Who only follows the peer, when told of its end, has not read what came before.
             bool follows = device_.machine.event().code == eventSocketState;
             if (message == messageSocketClose && !follows) network_.table.endings.letEnd(current());
-            device_.PostMessage(message, current().number);
+            if (!device_.PostMessage(message, current().number)) return;
+            if (message != messageSocketConnect || current().inUse()) return;
+            network_.table.endings.nextWanted(current());
+            current().connectWaits = true;
         });
     };
     command(226, messageSocketConnect);
