@@ -30,13 +30,6 @@ bool Endings::isRead(const Socket& socket) const {
            !((hasDataEvents && isLeft(data, SocketBuffer::receive)) || isLeft(command, SocketBuffer::command));
 }
 
-// A handler that has called a server may wait for just this, and keeps the one for the server's data from coming.
-bool Endings::mayTell(const Socket& socket) const {
-    return isRead(socket) || (!socket.incomingMode && socket.dataArmed == Socket::refused);
-}
-
-bool Endings::hidesEnd(const Socket& socket) const { return connections_[socket.number].isFresh && !isRead(socket); }
-
 bool Endings::mayEnd(const Socket& socket) const {
     const Connection& connection = connections_[socket.number];
     auto isAtWork = [&](Kind kind) { return connection.handlers[kind] == connection.number; };
@@ -103,7 +96,9 @@ void Endings::wasAsked(const Socket& socket) {
 
 void Endings::waitsForRoom() {
     const Event& event = device_.machine.event();
-    if (std::ranges::find(events, event.code) != events.end()) connections_[event.object()].quiet = 0;
+    if (std::ranges::find(events, event.code) == events.end()) return;
+    connections_[event.object()].quiet = 0;
+    isRoomAwaited_ = true;
 }
 
 void Endings::roomWanted(const Socket& socket) {
@@ -127,9 +122,11 @@ void Endings::tick(const Socket& socket) {
 
     const bool isOver = socket.state == SocketState::idle;
     if (!isOver && socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;
+    // A handler that has called a server keeps the one for the server's data from coming, and may not read it either.
+    const bool isAwaited = !socket.incomingMode && socket.dataArmed == Socket::refused && !isRoomAwaited_;
     // Behind the end a handler still works for the last peer, unless it asks for the next one.
     const bool counts = questions || (hadTurn && !isOver);
-    connection.quiet = uint8_t(connection.quiet + (questions == manyQuestions ? 10 : counts));
+    connection.quiet = uint8_t(connection.quiet + (questions == manyQuestions || isAwaited ? 10 : counts));
     if (connection.quiet < patience) return;
 
     connection.quiet = 0;
@@ -153,6 +150,7 @@ void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
         std::lock_guard lock(device_.mutex);
         for (const Socket& socket : sockets)
             tick(socket);
+        isRoomAwaited_ = false;
     });
 }
 

@@ -3,7 +3,7 @@
 //
 // The peer's end comes right behind its data, and the application needs time for that. So one follows the other:
 //
-//   1. The application reads what the peer has sent. Then it hears SOCK_PEER_CLOSED, and may answer that too.
+//   1. The application reads what the peer has sent. Only then it hears SOCK_PEER_CLOSED, and may answer that too.
 //   2. When no handler is at work for the connection any more, the device ends it, and the application hears
 //      SOCK_CLOSED. So it does after a reset, but then nobody gets an answer.
 //   3. The next peer gets the socket when the handlers that worked for the last one have ended.
@@ -27,11 +27,8 @@ class Endings {
 public:
     explicit Endings(Device& device);
 
-    // Step 1: has the application read all, as far as it wants it?
-    bool mayTell(const Socket& socket) const;
-    // Whoever has just found nothing to read, and then sees the end, would take that for all. So for a moment what has
-    // come in between hides the end.
-    bool hidesEnd(const Socket& socket) const;
+    // Step 1: the application has read what has come, as far as it wants it.
+    bool isRead(const Socket& socket) const;
     // Step 2.
     bool mayEnd(const Socket& socket) const;
     // For a moment the answer waits for the end, to go in one segment with it. A peer that closes its socket between
@@ -75,7 +72,6 @@ private:
         uint8_t questions = 0; // since the last tick
     };
 
-    bool isRead(const Socket& socket) const;
     uint32_t* running(const Socket& socket); // the entry of the handler that runs, if it is one for the socket
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
     void watchStates(EventRules& rules);
@@ -84,4 +80,5 @@ private:
     Device& device_;
     const BufferMemory& buffers_;
     std::array<Connection, 16> connections_;
+    bool isRoomAwaited_ = false; // since the last tick
 };

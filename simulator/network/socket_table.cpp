@@ -125,12 +125,11 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
 }
 
 void SocketTable::reportState(Socket& socket, uint8_t code) {
-    // What has come before counts: a peer that sends and goes at once is reset by the first answer to it.
-    const bool isPeersEnd = code == codePeerClosed || isBrokenOff(code);
     socket.untoldState = code;
-    if (isPeersEnd && endings.hidesEnd(socket)) return;
+    // What has come before counts: a peer that sends and goes at once is reset by the first answer to it.
+    if ((code == codePeerClosed || isBrokenOff(code)) && !endings.isRead(socket)) return;
     socket.stateCode = code;
-    if (isPeersEnd && !(code == codePeerClosed ? endings.mayTell(socket) : endings.mayEnd(socket))) return;
+    if (isBrokenOff(code) && !endings.mayEnd(socket)) return;
     if (!device_.PostEvent(eventSocketState, {socket.number, code})) return;
     socket.untoldState = 0;
     if (code == codePeerClosed) endings.told(socket);

@@ -81,9 +81,7 @@ void Tcp::ProcessTcpSegment(Source from, const IpHeader& ip, std::span<const uin
     std::lock_guard lock(device_.mutex);
     Socket* socket = table_.findConnection(tcpSocket, from, segment.to);
     if (segment.has(TcpHeader::reset)) {
-        if (!socket) return;
-        table_.endings.peerLeft(*socket);
-        table_.close(*socket, codeFor(codeResetByPeer, socket->state));
+        if (socket) table_.close(*socket, codeFor(codeResetByPeer, socket->state));
     } else if (segment.has(TcpHeader::syn)) {
         receiveSyn(socket, from, segment);
     } else if (!socket) {
@@ -106,6 +104,9 @@ void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
         table_.clearReceived(*takenOver);
         return accept(*takenOver, from, segment);
     }
+    // It has forgotten the connection. It answers this with a reset, and calls again.
+    if (peer) return SendTcpSegment(*peer, TcpHeader::acknowledge);
+
     auto [listener, busy, freeSoon] = table_.findListener(tcpSocket, from, segment.to);
     if (listener) {
         accept(*listener, from, segment);
