@@ -48,10 +48,11 @@ bool Endings::isStillHandled(const Socket& socket) const {
     return isForLast(connection.handlers[data]) || isForLast(connection.handlers[command]) || socket.pageCodeRuns;
 }
 
-// A socket that accepts nobody keeps what is written for the next connection that it makes.
+// A socket that accepts nobody keeps what is written for the next connection that it makes. Of pages, the web server
+// knows who gets them.
 bool Endings::answersNobody(const Socket& socket) {
     const uint32_t* handler = running(socket);
-    if (!handler || socket.protocol != tcpSocket || !socket.incomingMode) return false;
+    if (!handler || socket.httpMode || socket.protocol != tcpSocket || !socket.incomingMode) return false;
     bool hasEnded = !socket.inUse() || socket.finWasSent;
     return *handler < connections_[socket.number].number + hasEnded;
 }
