@@ -73,6 +73,11 @@ void Endings::told(const Socket& socket) {
 
 void Endings::letEnd(const Socket& socket) { connections_[socket.number].isLetEnd = true; }
 
+Endings::Connection* Endings::servedNow() {
+    const Event& event = device_.machine.event();
+    return std::ranges::find(events, event.code) == events.end() ? nullptr : &connections_[event.object()];
+}
+
 uint32_t* Endings::running(const Socket& socket) {
     const Event& event = device_.machine.event();
     auto kind = size_t(std::ranges::find(events, event.code) - events.begin());
@@ -93,12 +98,13 @@ void Endings::wasRead(const Socket& socket) {
 void Endings::wasAsked(const Socket& socket) {
     uint8_t& questions = connections_[socket.number].questions;
     if (questions < manyQuestions && (socket.state != SocketState::idle || running(socket))) ++questions;
+    if (Connection* served = servedNow(); served && socket.inUse()) served->asksOthers = true;
 }
 
 void Endings::waitsForRoom() {
-    const Event& event = device_.machine.event();
-    if (std::ranges::find(events, event.code) == events.end()) return;
-    connections_[event.object()].quiet = 0;
+    Connection* served = servedNow();
+    if (!served) return;
+    served->quiet = 0;
     isRoomAwaited_ = true;
 }
 
@@ -118,8 +124,12 @@ void Endings::tick(const Socket& socket) {
     Connection& connection = connections_[socket.number];
     connection.isFresh = false;
     const bool hadTurn = std::exchange(connection.hadTurn, false);
+    const bool asksOthers = std::exchange(connection.asksOthers, false);
     const uint8_t questions = std::exchange(connection.questions, uint8_t(0));
     if (socket.inUse() && buffers_.written(buffers_.of(socket.number, SocketBuffer::transmit))) return wasUsed(socket);
+
+    // All is read, and the answer has to come from another socket.
+    if (asksOthers && !questions && isRead(socket)) return wasUsed(socket);
 
     const bool isOver = socket.state == SocketState::idle;
     if (!isOver && socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;

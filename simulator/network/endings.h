@@ -69,9 +69,11 @@ private:
 
         uint8_t quiet = 0; // ticks in which the handlers could have used the socket; some count more
         bool hadTurn = false;
-        uint8_t questions = 0; // since the last tick
+        uint8_t questions = 0;   // since the last tick
+        bool asksOthers = false; // its handler, how other sockets stand
     };
 
+    Connection* servedNow();                 // by the handler that runs, if it is one for a socket
     uint32_t* running(const Socket& socket); // the entry of the handler that runs, if it is one for the socket
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
     void watchStates(EventRules& rules);

@@ -196,6 +196,7 @@ Next line)";
         }
         for (Peer& browser : browsers)
             EXPECT_THAT(browser.receive(), EndsWith(lines + "</body>\n</html>\n"));
+        EXPECT_THAT(fetch(request), EndsWith(lines + "</body>\n</html>\n")); // its socket has served one before
     });
 }
 
@@ -432,6 +433,163 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
             }
             ++port;
         }
+    });
+}
+
+// One socket, and what serves it.
+std::vector<uint8_t> server(const std::string& code, const std::string& settings = "") {
+    ProjectCopy project("samples/echo");
+    files::replace(project / "main.kbs", R"(
+Sub on_sys_init()
+    net.ip = "10.9.8.2"
+    net.netmask = "255.255.255.0"
+    sock.number = 1
+    sock.protocol = PROTOCOL_TCP
+    sock.targetip = "10.0.0.2"
+    sock.targetport = 7100
+    sock.receivebuffer(8)
+    sock.sendbuffer(8)
+    sock.number = 0
+    sock.protocol = PROTOCOL_TCP
+    sock.listenports = "7000"
+    sock.accept = ACCEPT_ANYBODY
+    sock.receivebuffer(8)
+    sock.sendbuffer(8)
+    )" + settings + R"(
+    sys.allocate()
+End Sub
+
+Sub answer(text As String)
+    sock.write(text)
+    sock.send()
+End Sub
+
+Sub pause()
+    Dim start As Dword = sys.milliseconds
+    While sys.milliseconds - start < 100
+        DoEvents
+    Wend
+End Sub
+)" + code);
+    return imageForCable(project);
+}
+
+const std::string clearsAtTheEnd = R"(
+Sub on_sock_state(code As Byte, state As Byte)
+    If state <> SOCK_CLOSED Then Exit Sub
+    sock.clearreceived()
+    sock.clearsend()
+End Sub
+)";
+
+TEST(Network, NobodyGetsTheAnswerToTheLastClient) {
+    struct {
+        const char* name;
+        std::string settings, handler;
+        bool stays = false; // until the next one has taken its place
+    } cases[] = {
+        {"answers later", "", R"(
+    Dim text As String = sock.read(255)
+    pause()
+    answer(text))"},
+        {"never ends", "", R"(
+    While True
+        Dim text As String = sock.read(255)
+        If text <> "" Then
+            pause()
+            answer(text)
+        End If
+        DoEvents
+    Wend)"},
+        {"waits for the end", "", R"(
+    answer(sock.read(255))
+    While sock.state <> SOCK_CLOSED
+        DoEvents
+    Wend)"},
+        {"hears whoever comes last", "sock.reaccept = 3", R"(
+    Dim text As String = sock.read(255)
+    pause()
+    answer(text))",
+         true},
+    };
+    for (auto& [name, settings, handler, stays] : cases) {
+        withCable([&, image = server("Sub on_sock_data()" + handler + "\nEnd Sub\n" + clearsAtTheEnd, settings)] {
+            CableDevice device(image);
+            waitForStart(device);
+            for (int round = 0; round < 3; ++round) {
+                std::optional<Peer> last(std::in_place);
+                ASSERT_TRUE(last->connect(7000)) << name << round;
+                last->send("last");
+                if (!stays) last.reset();
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                Peer next;
+                ASSERT_TRUE(next.connect(7000)) << name << round;
+                next.send("next");
+                ASSERT_EQ(next.receive(4), "next") << name << round;
+            }
+        });
+    }
+}
+
+TEST(Network, EndIsToldBehindAllData) {
+    std::string file;
+    for (int i = 0; file.size() < 20000; ++i)
+        file += std::to_string(i) + ",";
+    const std::string counts = R"(
+Dim total As Dword
+
+Sub on_sock_data()
+    total = total + len(sock.read(100))
+End Sub
+
+Sub on_sock_state(code As Byte, state As Byte)
+    If state = SOCK_CONNECTED Then total = 0
+    If state = SOCK_PEER_CLOSED Then answer(lstr(total))
+End Sub
+)";
+    withCable([&, image = server(counts)] {
+        CableDevice device(image);
+        waitForStart(device);
+        Peer client;
+        ASSERT_TRUE(client.connect(7000));
+        client.send(file);
+        client.endSending();
+        EXPECT_EQ(client.receive(), std::to_string(file.size()));
+    });
+
+    const std::string passesOn = R"(
+Sub on_sock_data()
+    If sock.number = 1 Then Exit Sub
+    sock.number = 1
+    Dim room As Word = sock.room
+    sock.number = 0
+    Dim text As String = sock.read(room)
+    sock.number = 1
+    answer(text)
+End Sub
+
+Sub on_sock_state(code As Byte, state As Byte)
+    If sock.number = 1 Then Exit Sub
+    sock.number = 1
+    If state = SOCK_CONNECTED Then sock.connect()
+    If state = SOCK_CLOSED Then sock.close()
+End Sub
+)";
+    withCable([&, image = server(passesOn)] {
+        Peer target;
+        ASSERT_TRUE(target.listen(7100));
+        CableDevice device(image);
+        waitForStart(device);
+        {
+            Peer client;
+            ASSERT_TRUE(client.connect(7000));
+            client.send(file);
+        }
+        Peer reader = target.accept();
+        std::string text;
+        for (std::string part; !(part = reader.receive(1000)).empty(); text += part)
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        EXPECT_TRUE(text == file) << text.size();
     });
 }
 

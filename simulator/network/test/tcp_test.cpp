@@ -496,6 +496,23 @@ TEST_F(TcpTest, RepeatedSynGetsTheSameAnswer) {
     EXPECT_EQ(sockets[1].state, SocketState::idle);
 }
 
+TEST_F(TcpTest, PeerThatHasForgottenItsConnectionGetsInAgain) {
+    listen(1, tcpSocket, "80");
+    connect();
+    own = 5000;
+    send(syn, "", mss500);
+    Frame answer = receive();
+    EXPECT_EQ(answer.tcp.flags, ack); // which the peer resets
+    EXPECT_EQ(answer.tcp.sequence, known);
+    own = answer.tcp.acknowledgement;
+    send(rst);
+    expectNothing();
+    own = 5000;
+    send(syn, "", mss500);
+    EXPECT_EQ(receive().tcp.flags, syn | ack);
+    EXPECT_EQ(sockets[1].state, SocketState::idle);
+}
+
 TEST_F(TcpTest, RefusesWhatNobodyWaitsFor) {
     send(syn);
     Frame refusal = receive();
