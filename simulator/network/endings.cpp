@@ -10,7 +10,7 @@ namespace {
 constexpr std::array<EventCode, 3> events{eventSocketData, eventSocketCommand, eventSocketRoom};
 
 constexpr int patience = 50; // ticks
-// A loop that waits for the end asks more often than this between two ticks, and each such tick counts as ten.
+// A loop that waits for the end asks that often between two ticks, and each such tick counts as ten.
 constexpr uint8_t manyQuestions = 10;
 
 }
@@ -73,16 +73,18 @@ void Endings::told(const Socket& socket) {
 
 void Endings::letEnd(const Socket& socket) { connections_[socket.number].isLetEnd = true; }
 
+// What the application does.
+
 Endings::Connection* Endings::servedNow() {
     const Event& event = device_.machine.event();
     return std::ranges::find(events, event.code) == events.end() ? nullptr : &connections_[event.object()];
 }
 
 uint32_t* Endings::running(const Socket& socket) {
-    const Event& event = device_.machine.event();
-    auto kind = size_t(std::ranges::find(events, event.code) - events.begin());
-    if (kind == kinds || event.object() != socket.number) return nullptr;
-    uint32_t& handler = connections_[socket.number].handlers[kind];
+    Connection* served = servedNow();
+    if (served != &connections_[socket.number]) return nullptr;
+    auto kind = std::ranges::find(events, device_.machine.event().code) - events.begin();
+    uint32_t& handler = served->handlers[size_t(kind)];
     return handler ? &handler : nullptr;
 }
 
@@ -126,18 +128,18 @@ void Endings::tick(const Socket& socket) {
     const bool hadTurn = std::exchange(connection.hadTurn, false);
     const bool asksOthers = std::exchange(connection.asksOthers, false);
     const uint8_t questions = std::exchange(connection.questions, uint8_t(0));
-    if (socket.inUse() && buffers_.written(buffers_.of(socket.number, SocketBuffer::transmit))) return wasUsed(socket);
-
-    // All is read, and the answer has to come from another socket.
-    if (asksOthers && !questions && isRead(socket)) return wasUsed(socket);
+    const bool isSending = socket.inUse() && buffers_.written(buffers_.of(socket.number, SocketBuffer::transmit));
+    const bool asksOnlyOthers = asksOthers && !questions && isRead(socket); // from where the answer has to come
+    if (isSending || asksOnlyOthers) return wasUsed(socket);
 
     const bool isOver = socket.state == SocketState::idle;
     if (!isOver && socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;
     // A handler that has called a server keeps the one for the server's data from coming, and may not read it either.
-    const bool isAwaited = !socket.incomingMode && socket.dataArmed == Socket::refused && !isRoomAwaited_;
-    // Behind the end a handler still works for the last peer, unless it asks for the next one.
-    const bool counts = questions || (hadTurn && !isOver);
-    connection.quiet = uint8_t(connection.quiet + (questions == manyQuestions || isAwaited ? 10 : counts));
+    const bool isCalled = !socket.incomingMode && socket.dataArmed == Socket::refused && !isRoomAwaited_;
+    if (questions == manyQuestions || isCalled)
+        connection.quiet += 10;
+    else if (questions || (hadTurn && !isOver))
+        ++connection.quiet;
     if (connection.quiet < patience) return;
 
     connection.quiet = 0;

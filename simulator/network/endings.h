@@ -4,14 +4,16 @@
 // The peer's end comes right behind its data, and the application needs time for that. So one follows the other:
 //
 //   1. The application reads what the peer has sent. Only then it hears SOCK_PEER_CLOSED, and may answer that too.
-//   2. When no handler is at work for the connection any more, the device ends it, and the application hears
-//      SOCK_CLOSED. So it does after a reset, but then nobody gets an answer.
+//   2. When none of its handlers is at work for the connection any more, the device ends it, and the application hears
+//      SOCK_CLOSED. After a reset it hears only that, also no sooner.
 //   3. The next peer gets the socket when the handlers that worked for the last one have ended.
 //
-// But a handler may wait for just this end, or never read the rest. So each step also comes when the handlers have left
-// the socket alone for half a second, or have done nothing but ask how it stands for 50 ms. Only time in which they had
-// a turn counts: not while one calculates, or while another socket's handler keeps them from coming. Nor does it count
-// while they wait for room.
+// But a handler may never read the rest, or wait for just this end. So 1 and 2 also come when the handlers have left
+// the socket alone for half a second, and sooner, after 50 ms, when they ask how it stands all the time. Who goes on
+// asking after 2 works for the next peer from then on.
+//
+// Only time in which the handlers had a turn counts. It doesn't while one calculates, while something waits to be sent,
+// or while another socket keeps them waiting.
 
 #include "simulator/device/events.h"
 #include "simulator/network/socket.h"
@@ -27,29 +29,29 @@ class Endings {
 public:
     explicit Endings(Device& device);
 
-    // Step 1: the application has read what has come, as far as it wants it.
+    // 1: has the application read what has come, as far as it wants it?
     bool isRead(const Socket& socket) const;
-    // Step 2.
+    // 2: may the device end the connection?
     bool mayEnd(const Socket& socket) const;
     // For a moment the answer waits for the end, to go in one segment with it. A peer that closes its socket between
     // the two may miss the end, and the socket stays busy until it comes again.
     bool holdsAnswer(const Socket& socket) const;
-    // Step 3.
+    // 3: is a handler for the last connection at work?
     bool isStillHandled(const Socket& socket) const;
-    // The handler that runs would write to a peer that has gone, and the next one would get it.
+    // What the handler that runs would write is for somebody who has gone, and the next one would get it.
     bool answersNobody(const Socket& socket);
 
     // What happens to the connection.
-    void begin(const Socket& socket); // also in place of another one
+    void begin(const Socket& socket); // also in place of one that lasts
     void peerLeft(const Socket& socket);
-    void told(const Socket& socket);   // step 1: the application hears it
+    void told(const Socket& socket);   // the application hears SOCK_PEER_CLOSED
     void letEnd(const Socket& socket); // whatever the handlers do
 
     // What the application does.
     void wasUsed(const Socket& socket); // it has read or written, or something has come for it
     void wasRead(const Socket& socket);
     void wasAsked(const Socket& socket);   // how it stands, or whether something has come
-    void waitsForRoom();                   // at another socket
+    void waitsForRoom();                   // the handler that runs, at another socket
     void roomWanted(const Socket& socket); // its event shall come
     void nextWanted(const Socket& socket); // its handlers go on with the next connection
 
@@ -60,7 +62,7 @@ private:
     enum Kind : uint8_t { data, command, room, kinds };
     struct Connection {
         uint32_t number = 1;                    // counted
-        std::array<uint32_t, kinds> handlers{}; // the connection that each works for; 0: it doesn't run
+        std::array<uint32_t, kinds> handlers{}; // the number of the connection that each works for; 0: it doesn't run
 
         bool isFresh = false;    // the peer has left since the last tick
         bool isNews = false;     // the handler for states has yet to hear of it, or to end
@@ -68,13 +70,14 @@ private:
         bool isLetEnd = false;
 
         uint8_t quiet = 0; // ticks in which the handlers could have used the socket; some count more
+        // Since the last tick:
         bool hadTurn = false;
-        uint8_t questions = 0;   // since the last tick
-        bool asksOthers = false; // its handler, how other sockets stand
+        uint8_t questions = 0;
+        bool asksOthers = false; // the handler for this socket, how another one stands
     };
 
-    Connection* servedNow();                 // by the handler that runs, if it is one for a socket
-    uint32_t* running(const Socket& socket); // the entry of the handler that runs, if it is one for the socket
+    Connection* servedNow();                 // the one of the handler that runs; null: that is for no socket
+    uint32_t* running(const Socket& socket); // its entry in `handlers`; null: it is not for this socket
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
     void watchStates(EventRules& rules);
     void tick(const Socket& socket);

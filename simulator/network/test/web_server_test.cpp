@@ -349,6 +349,17 @@ TEST_F(WebServerTest, CodeOfAnEndedConnectionWritesNowhere) {
     EXPECT_FALSE(sockets[0].pageWaits);
 }
 
+// The socket was a plain one before, and somebody waited for room there.
+TEST_F(WebServerTest, CodeWritesForWhoeverAsksNow) {
+    image.files = {{"page.html", marker()}};
+    start();
+    code = [&] { write("text"); };
+    Endings& endings = device.part<Network>().table.endings;
+    endings.roomWanted(sockets[0]);
+    endings.begin(sockets[0]);
+    EXPECT_THAT(get("/page.html"), EndsWith("\r\n\r\ntext"));
+}
+
 TEST_F(WebServerTest, ProxyKeepsItsConnection) {
     image.files = {{"a.html", "first"}, {"b.html", "second"}};
     start();
