@@ -436,26 +436,27 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
     });
 }
 
-// One socket, and what serves it.
-std::vector<uint8_t> server(const std::string& code, const std::string& settings = "") {
-    ProjectCopy project("samples/echo");
-    files::replace(project / "main.kbs", R"(
+// Each port has a server that takes its time; the last one passes on what it hears.
+constexpr std::string_view slowServers = R"(
+Dim total As Dword
+
 Sub on_sys_init()
     net.ip = "10.9.8.2"
     net.netmask = "255.255.255.0"
-    sock.number = 1
-    sock.protocol = PROTOCOL_TCP
-    sock.targetip = "10.0.0.2"
-    sock.targetport = 7100
-    sock.receivebuffer(8)
-    sock.sendbuffer(8)
-    sock.number = 0
-    sock.protocol = PROTOCOL_TCP
-    sock.listenports = "7000"
-    sock.accept = ACCEPT_ANYBODY
-    sock.receivebuffer(8)
-    sock.sendbuffer(8)
-    )" + settings + R"(
+    Dim number As Byte
+    For number = 0 To 6
+        sock.number = number
+        sock.protocol = PROTOCOL_TCP
+        If number < 6 Then
+            sock.listenports = str(7000 + number)
+            sock.accept = ACCEPT_ANYBODY
+        End If
+        If number = 3 Then sock.reaccept = 3
+        sock.targetip = "10.0.0.2"
+        sock.targetport = 7100
+        sock.receivebuffer(4)
+        sock.sendbuffer(4)
+    Next number
     sys.allocate()
 End Sub
 
@@ -464,125 +465,101 @@ Sub answer(text As String)
     sock.send()
 End Sub
 
-Sub pause()
+Sub answer_later(text As String)
     Dim start As Dword = sys.milliseconds
     While sys.milliseconds - start < 100
         DoEvents
     Wend
+    answer(text)
 End Sub
-)" + code);
-    return imageForCable(project);
-}
 
-const std::string clearsAtTheEnd = R"(
+Sub pass_on()
+    sock.number = 6
+    Dim room As Word = sock.room
+    sock.number = 5
+    Dim text As String = sock.read(room)
+    sock.number = 6
+    answer(text)
+End Sub
+
+Sub on_sock_data()
+    Dim text As String
+    Select Case sock.number
+    Case 0, 3:
+        text = sock.read(255)
+        answer_later(text)
+    Case 1:
+        While True
+            text = sock.read(255)
+            If text <> "" Then answer_later(text)
+            DoEvents
+        Wend
+    Case 2:
+        answer(sock.read(255))
+        While sock.state <> SOCK_CLOSED
+            DoEvents
+        Wend
+    Case 4: total = total + len(sock.read(100))
+    Case 5: pass_on()
+    End Select
+End Sub
+
 Sub on_sock_state(code As Byte, state As Byte)
-    If state <> SOCK_CLOSED Then Exit Sub
+    If sock.number = 4 And state = SOCK_PEER_CLOSED Then answer(lstr(total))
+    If sock.number = 5 Then
+        sock.number = 6
+        If state = SOCK_CONNECTED Then sock.connect()
+        If state = SOCK_CLOSED Then sock.close()
+    End If
+    If state <> SOCK_CLOSED Or sock.number = 6 Then Exit Sub
     sock.clearreceived()
     sock.clearsend()
 End Sub
 )";
 
-TEST(Network, NobodyGetsTheAnswerToTheLastClient) {
-    struct {
-        const char* name;
-        std::string settings, handler;
-        bool stays = false; // until the next one has taken its place
-    } cases[] = {
-        {"answers later", "", R"(
-    Dim text As String = sock.read(255)
-    pause()
-    answer(text))"},
-        {"never ends", "", R"(
-    While True
-        Dim text As String = sock.read(255)
-        If text <> "" Then
-            pause()
-            answer(text)
-        End If
-        DoEvents
-    Wend)"},
-        {"waits for the end", "", R"(
-    answer(sock.read(255))
-    While sock.state <> SOCK_CLOSED
-        DoEvents
-    Wend)"},
-        {"hears whoever comes last", "sock.reaccept = 3", R"(
-    Dim text As String = sock.read(255)
-    pause()
-    answer(text))",
-         true},
-    };
-    for (auto& [name, settings, handler, stays] : cases) {
-        withCable([&, image = server("Sub on_sock_data()" + handler + "\nEnd Sub\n" + clearsAtTheEnd, settings)] {
+TEST(Network, SlowServersLoseNothingAndAnswerNobodyElse) {
+    ProjectCopy project("samples/echo");
+    files::replace(project / "main.kbs", slowServers);
+    withCable([&, image = imageForCable(project)] {
+        Peer target;
+        ASSERT_TRUE(target.listen(7100));
+        struct {
+            const char* name;
+            uint16_t port;
+            bool stays = false; // until the next one has taken its place
+        } cases[] = {{"answers later", 7000},
+                     {"reads in a loop that never ends", 7001},
+                     {"waits for the end", 7002},
+                     {"hears whoever comes last", 7003, true}};
+        for (auto& [name, port, stays] : cases) {
             CableDevice device(image);
             waitForStart(device);
             for (int round = 0; round < 3; ++round) {
                 std::optional<Peer> last(std::in_place);
-                ASSERT_TRUE(last->connect(7000)) << name << round;
+                ASSERT_TRUE(last->connect(port)) << name << round;
                 last->send("last");
                 if (!stays) last.reset();
                 std::this_thread::sleep_for(std::chrono::milliseconds(20));
                 Peer next;
-                ASSERT_TRUE(next.connect(7000)) << name << round;
+                ASSERT_TRUE(next.connect(port)) << name << round;
                 next.send("next");
                 ASSERT_EQ(next.receive(4), "next") << name << round;
             }
-        });
-    }
-}
+        }
 
-TEST(Network, EndIsToldBehindAllData) {
-    std::string file;
-    for (int i = 0; file.size() < 20000; ++i)
-        file += std::to_string(i) + ",";
-    const std::string counts = R"(
-Dim total As Dword
-
-Sub on_sock_data()
-    total = total + len(sock.read(100))
-End Sub
-
-Sub on_sock_state(code As Byte, state As Byte)
-    If state = SOCK_CONNECTED Then total = 0
-    If state = SOCK_PEER_CLOSED Then answer(lstr(total))
-End Sub
-)";
-    withCable([&, image = server(counts)] {
+        std::string file;
+        for (int i = 0; file.size() < 20000; ++i)
+            file += std::to_string(i) + ",";
         CableDevice device(image);
         waitForStart(device);
-        Peer client;
-        ASSERT_TRUE(client.connect(7000));
-        client.send(file);
-        client.endSending();
-        EXPECT_EQ(client.receive(), std::to_string(file.size()));
-    });
-
-    const std::string passesOn = R"(
-Sub on_sock_data()
-    If sock.number = 1 Then Exit Sub
-    sock.number = 1
-    Dim room As Word = sock.room
-    sock.number = 0
-    Dim text As String = sock.read(room)
-    sock.number = 1
-    answer(text)
-End Sub
-
-Sub on_sock_state(code As Byte, state As Byte)
-    If sock.number = 1 Then Exit Sub
-    sock.number = 1
-    If state = SOCK_CONNECTED Then sock.connect()
-    If state = SOCK_CLOSED Then sock.close()
-End Sub
-)";
-    withCable([&, image = server(passesOn)] {
-        Peer target;
-        ASSERT_TRUE(target.listen(7100));
-        CableDevice device(image);
-        waitForStart(device);
+        Peer counted;
+        ASSERT_TRUE(counted.connect(7004));
+        counted.send(file);
+        counted.endSending();
+        EXPECT_EQ(counted.receive(), std::to_string(file.size())); // its end is told behind all data
         {
             Peer client;
-            ASSERT_TRUE(client.connect(7000));
+            ASSERT_TRUE(client.connect(7005));
             client.send(file);
         }
         Peer reader = target.accept();
