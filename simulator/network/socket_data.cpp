@@ -62,12 +62,13 @@ std::string SocketData::SocketPeek(Socket& socket, size_t most) {
 std::string SocketData::SocketRead(Socket& socket, size_t most) {
     std::string data = buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
     if (socket.protocol != tcpSocket) inHand(socket).left -= uint16_t(data.size());
+    Endings& endings = network_.table.endings;
     if (!data.empty())
-        network_.table.endings.wasRead(socket);
+        endings.wasRead(socket);
     else if (most)
-        network_.table.endings.wasAsked(socket);
-    else
-        network_.table.endings.wasUsed(socket);             // as soon as there is room for what it brings
+        endings.wasAsked(socket);
+    else // for want of room where it would go
+        endings.wasUsed(socket);
     if (socket.windowUpdatePending) device_.wakeMainLoop(); // the peer may wait for room
     return data;
 }
