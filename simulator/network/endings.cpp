@@ -9,9 +9,9 @@ namespace {
 
 constexpr std::array<EventCode, 3> events{eventSocketData, eventSocketCommand, eventSocketRoom};
 
-constexpr int patience = 50; // ticks
-// A loop that waits for the end asks that often between two ticks, and each such tick counts as ten.
-constexpr uint8_t manyQuestions = 10;
+// What a tick counts, of what is waited for: half a second, 50 ms or five seconds.
+constexpr uint16_t patience = 500, turn = 10, waitingTurn = 100, heldUp = 1;
+constexpr uint8_t manyQuestions = 10; // A loop that waits for the end asks that often between two ticks.
 
 }
 
@@ -134,12 +134,15 @@ void Endings::tick(const Socket& socket) {
 
     const bool isOver = socket.state == SocketState::idle;
     if (!isOver && socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;
-    // A handler that has called a server keeps the one for the server's data from coming, and may not read it either.
-    const bool isCalled = !socket.incomingMode && socket.dataArmed == Socket::refused && !isRoomAwaited_;
-    if (questions == manyQuestions || isCalled)
-        connection.quiet += 10;
+    // Another socket's handler keeps the one for its data from coming. If that has called a server, it may wait for
+    // just this one's end.
+    const bool isHeldUp = socket.dataArmed == Socket::refused && !isRoomAwaited_;
+    if (questions == manyQuestions || (isHeldUp && !socket.incomingMode))
+        connection.quiet += waitingTurn;
     else if (questions || (hadTurn && !isOver))
-        ++connection.quiet;
+        connection.quiet += turn;
+    else if (isHeldUp)
+        connection.quiet += heldUp;
     if (connection.quiet < patience) return;
 
     connection.quiet = 0;

@@ -13,7 +13,8 @@
 // asking after 2 works for the next peer from then on.
 //
 // Only time in which the handlers had a turn counts. It doesn't while one calculates, while something waits to be sent,
-// or while another socket keeps them waiting.
+// or while they wait for another socket. When that one's handler keeps them from coming, five seconds are enough: it
+// may wait for them.
 
 #include "simulator/device/events.h"
 #include "simulator/network/socket.h"
@@ -69,7 +70,7 @@ private:
         bool isRestLeft = false; // nobody will read what there is
         bool isLetEnd = false;
 
-        uint8_t quiet = 0; // ticks in which the handlers could have used the socket; some count more
+        uint16_t quiet = 0; // for how long the handlers have left the socket alone
         // Since the last tick:
         bool hadTurn = false;
         uint8_t questions = 0;
