@@ -418,7 +418,9 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
         uint16_t port = 7000;
         for (auto& [name, sent, answer, expected] : cases) {
             for (bool listens : {true, false}) {
+                std::unique_lock lock(device.mutex);
                 device.memory.setString(heard, "");
+                lock.unlock();
                 {
                     Peer client;
                     ASSERT_TRUE(client.connect(port)) << name;
@@ -429,6 +431,7 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
                     }
                 }
                 EXPECT_TRUE(comesTrue([&] { return !hasConnection(device); })) << name;
+                lock.lock();
                 EXPECT_EQ(device.memory.string(heard), expected) << name << (listens ? "" : ", has gone");
             }
             ++port;
