@@ -69,7 +69,8 @@ std::string SocketData::SocketRead(Socket& socket, size_t most) {
         endings.wasAsked(socket);
     else // for want of room where it would go
         endings.wasUsed(socket);
-    if (socket.windowUpdatePending) device_.wakeMainLoop(); // the peer may wait for room
+    // The peer may wait for room, and the application for the peer's end.
+    if (socket.windowUpdatePending || socket.untoldState) device_.wakeMainLoop();
     return data;
 }
 
