@@ -124,6 +124,6 @@ struct EventRules {
     std::function<void(const Event&)> refused;
     // The flag that says so, where it is not one for the whole event code.
     std::function<bool*(const Event&)> busy;
-    // The handler goes on behind its doevents, or has just gone into one.
-    std::function<void(const Event&)> resumed{}, paused{};
+    // The handler goes on behind its doevents.
+    std::function<void(const Event&)> resumed{};
 };

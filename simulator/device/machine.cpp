@@ -153,8 +153,6 @@ void Machine::openDoEvents() {
     core_.pushCall(core_.registers.pc);
     frames_.push_back({event_, device_.selected, core_.registers.handlerBase, eventBusy_});
     *frames_.back().busy = true;
-    ++doEventsCount_;
-    if (auto& paused = device_.eventRules[event_.code].paused) paused(event_);
     event_ = {};
     standStill(Phase::waiting);
 }

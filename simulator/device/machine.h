@@ -33,8 +33,6 @@ public:
     bool debugMode() const { return debugMode_; }
     // The application may run: no debugger holds it, no upload is under way.
     bool runRequested() const { return runRequest_; }
-    // How often a handler has gone into a doevents.
-    uint32_t doEventsCount() const { return doEventsCount_; }
     // Debug images: shows a line of text in the debugger, which stops the machine after the system call.
     void showDebugText(std::string_view text);
     // Calls a service as the application would, with the arguments in data memory; returns its status.
@@ -113,8 +111,6 @@ private:
 
     bool resetRegisters_ = false, checkFirst_ = true; // for the next execute()
     bool beginAgain_ = false;                         // the event that has just ended
-
-    uint32_t doEventsCount_ = 0;
 
     Event event_;
     struct Frame { // of a handler that waits in a doevents

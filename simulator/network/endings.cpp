@@ -2,19 +2,40 @@
 
 #include "simulator/device/device.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace {
 
 constexpr std::array<EventCode, 3> events{eventSocketData, eventSocketCommand, eventSocketRoom};
+
+// What a tick counts, of what is waited for: half a second, 50 ms or five seconds.
+constexpr uint16_t patience = 500, turn = 10, waitingTurn = 100, heldUp = 1;
+constexpr uint8_t manyQuestions = 10; // A loop that waits for the end asks that often between two ticks.
 
 }
 
 Endings::Endings(Device& device) : device_(device), buffers_(device.part<BufferMemory>()) {}
 
-bool Endings::mayEnd(const Socket& socket) const {
-    bool isServed = socket.httpMode; // by the web server, which closes it
+// The steps.
+
+bool Endings::isRead(const Socket& socket) const {
+    auto isLeft = [&](Kind kind, SocketBuffer buffer) {
+        return device_.image.handlers[events[kind]].present &&
+               buffers_.BufferLength(buffers_.of(socket.number, buffer));
+    };
     const Connection& connection = connections_[socket.number];
-    return isServed || connection.isLetEnd ||
-           (!connection.isNews && isDone(socket, data) && isDone(socket, command) && isDone(socket, room));
+    bool hasDataEvents = socket.dataNotices && !buffers_.redirection(socket.number);
+    return socket.httpMode || connection.isRestLeft || connection.isLetEnd ||
+           !((hasDataEvents && isLeft(data, SocketBuffer::receive)) || isLeft(command, SocketBuffer::command));
+}
+
+bool Endings::mayEnd(const Socket& socket) const {
+    const Connection& connection = connections_[socket.number];
+    auto isAtWork = [&](Kind kind) { return connection.handlers[kind] == connection.number; };
+    bool isHandled = isAtWork(data) || isAtWork(command) || (isAtWork(room) && socket.inUse());
+    bool isServed = socket.httpMode; // by the web server, which closes it
+    return isServed || connection.isLetEnd || (!connection.isNews && !isHandled && isRead(socket));
 }
 
 bool Endings::holdsAnswer(const Socket& socket) const {
@@ -22,146 +43,163 @@ bool Endings::holdsAnswer(const Socket& socket) const {
 }
 
 bool Endings::isStillHandled(const Socket& socket) const {
-    const auto& handlings = connections_[socket.number].handlings;
-    return handlings[data].hasBegun || handlings[command].hasBegun;
-}
-
-bool Endings::isFreeSoon(const Socket& socket) const {
-    if (socket.state == SocketState::peerClosed) return connections_[socket.number].isNews || mayEnd(socket);
-    return socket.state == SocketState::lastAck || socket.state == SocketState::closed ||
-           socket.state == SocketState::idle;
-}
-
-bool Endings::isDone(const Socket& socket, Kind kind) const {
     const Connection& connection = connections_[socket.number];
-    const Handling& handling = connection.handlings[kind];
-    if (!device_.image.handlers[events[kind]].present) return true;
-    if (handling.isAtWork) return kind == room && !socket.inUse();
-    if (kind == room) return true;
-    bool comes = kind == command || (socket.dataNotices && !buffers_.redirection(socket.number));
-    auto buffer = kind == command ? SocketBuffer::command : SocketBuffer::receive;
-    if (!comes || !buffers_.BufferLength(buffers_.of(socket.number, buffer))) return true;
-    return handling.leavesRest || (handling.isHeldUp && connection.isAwaited);
+    auto isForLast = [&](uint32_t handler) { return handler && handler <= connection.number; };
+    return isForLast(connection.handlers[data]) || isForLast(connection.handlers[command]) || socket.pageCodeRuns;
 }
 
-bool Endings::hasRoom(const Socket& socket) const {
-    return !socket.inUse() || !buffers_.written(buffers_.of(socket.number, SocketBuffer::transmit));
+// A socket that accepts nobody keeps what is written for the next connection that it makes. Of pages, the web server
+// knows who gets them.
+bool Endings::answersNobody(const Socket& socket) {
+    const uint32_t* handler = running(socket);
+    if (!handler || socket.httpMode || socket.protocol != tcpSocket || !socket.incomingMode) return false;
+    bool hasEnded = !socket.inUse() || socket.finWasSent;
+    return *handler < connections_[socket.number].number + hasEnded;
 }
+
+// What happens.
 
 void Endings::begin(const Socket& socket) {
-    forgetQuestions(socket.number);
-    connections_[socket.number].isLetEnd = false;
-    connections_[socket.number].isNews = false;
-}
-
-void Endings::peerClosed(const Socket& socket) {
-    connections_[socket.number].isNews = device_.image.handlers[eventSocketState].present;
-    connections_[socket.number].isFresh = true;
-}
-
-void Endings::forgetQuestions(uint8_t socket) {
-    connections_[socket].isAwaited = false;
-    connections_[socket].askedIn.reset();
-}
-
-void Endings::wasUsed(const Socket& socket) {
-    connections_[socket.number].questions = 0;
-    for (Handling& handling : connections_[socket.number].handlings)
-        handling.isIdle = handling.isAloof = handling.leavesRest = false;
-}
-
-void Endings::nextWanted(const Socket& socket) {
-    for (Handling& handling : connections_[socket.number].handlings)
-        handling.hasBegun = false;
-}
-
-void Endings::roomWanted(const Socket& socket) { connections_[socket.number].handlings[room].isAtWork = true; }
-
-void Endings::stateAsked(const Socket& socket) {
-    if (socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;
     Connection& connection = connections_[socket.number];
-    uint32_t now = device_.machine.doEventsCount();
-    if (connection.askedIn == now - 1) connection.isAwaited = true;
-    // In a loop without doevents nothing else can happen.
-    constexpr uint16_t mostQuestions = 1000;
-    connection.questions =
-        connection.askedIn == now && hasRoom(socket) ? uint16_t(connection.questions + 1) : uint16_t(0);
-    if (connection.questions == mostQuestions) connection.isLetEnd = true;
-    connection.askedIn = now;
+    connection = {.number = connection.number + 1, .handlers = connection.handlers};
+}
+
+void Endings::peerLeft(const Socket& socket) { connections_[socket.number].isFresh = true; }
+
+void Endings::told(const Socket& socket) {
+    connections_[socket.number].isNews = device_.image.handlers[eventSocketState].present;
+    connections_[socket.number].quiet = 0;
 }
 
 void Endings::letEnd(const Socket& socket) { connections_[socket.number].isLetEnd = true; }
 
+// What the application does.
+
+Endings::Connection* Endings::servedNow() {
+    const Event& event = device_.machine.event();
+    return std::ranges::find(events, event.code) == events.end() ? nullptr : &connections_[event.object()];
+}
+
+uint32_t* Endings::running(const Socket& socket) {
+    Connection* served = servedNow();
+    if (served != &connections_[socket.number]) return nullptr;
+    auto kind = std::ranges::find(events, device_.machine.event().code) - events.begin();
+    uint32_t& handler = served->handlers[size_t(kind)];
+    return handler ? &handler : nullptr;
+}
+
+void Endings::wasUsed(const Socket& socket) { connections_[socket.number].quiet = 0; }
+
+// Whoever reads what a new peer has sent also answers it.
+void Endings::wasRead(const Socket& socket) {
+    if (uint32_t* handler = running(socket)) *handler = std::max(*handler, connections_[socket.number].number);
+    wasUsed(socket);
+}
+
+// Of a socket that is idle, only its own handler can want the next connection.
+void Endings::wasAsked(const Socket& socket) {
+    uint8_t& questions = connections_[socket.number].questions;
+    if (questions < manyQuestions && (socket.state != SocketState::idle || running(socket))) ++questions;
+    if (Connection* served = servedNow(); served && socket.inUse()) served->asksOthers = true;
+}
+
+void Endings::waitsForRoom() {
+    Connection* served = servedNow();
+    if (!served) return;
+    served->quiet = 0;
+    isRoomAwaited_ = true;
+}
+
+void Endings::roomWanted(const Socket& socket) {
+    connections_[socket.number].handlers[room] = connections_[socket.number].number;
+}
+
+void Endings::nextWanted(const Socket& socket) {
+    Connection& connection = connections_[socket.number];
+    for (uint32_t& handler : connection.handlers)
+        if (handler) handler = connection.number + 1;
+}
+
+// Time.
+
+void Endings::tick(const Socket& socket) {
+    Connection& connection = connections_[socket.number];
+    connection.isFresh = false;
+    const bool hadTurn = std::exchange(connection.hadTurn, false);
+    const bool asksOthers = std::exchange(connection.asksOthers, false);
+    const uint8_t questions = std::exchange(connection.questions, uint8_t(0));
+    const bool isSending = socket.inUse() && buffers_.written(buffers_.of(socket.number, SocketBuffer::transmit));
+    const bool asksOnlyOthers = asksOthers && !questions && isRead(socket); // from where the answer has to come
+    if (isSending || asksOnlyOthers) return wasUsed(socket);
+
+    const bool isOver = socket.state == SocketState::idle;
+    if (!isOver && socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;
+    // Another socket's handler keeps the one for its data from coming. If that has called a server, it may wait for
+    // just this one's end.
+    const bool isHeldUp = socket.dataArmed == Socket::refused && !isRoomAwaited_;
+    if (questions == manyQuestions || (isHeldUp && !socket.incomingMode))
+        connection.quiet += waitingTurn;
+    else if (questions || (hadTurn && !isOver))
+        connection.quiet += turn;
+    else if (isHeldUp)
+        connection.quiet += heldUp;
+    if (connection.quiet < patience) return;
+
+    connection.quiet = 0;
+    if (isOver)
+        nextWanted(socket);
+    else if (socket.untoldState == codePeerClosed && !connection.isRestLeft)
+        connection.isRestLeft = true;
+    else
+        connection.isLetEnd = true;
+}
+
 void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
     for (Kind kind : {data, command, room})
         watch(kind, device_.eventRules[events[kind]], sockets);
-    watchNews(device_.eventRules[eventSocketState], sockets);
+    watchStates(device_.eventRules[eventSocketState]);
     device_.hooks.application.push_back([this] {
         std::lock_guard lock(device_.mutex);
         connections_ = {};
     });
-    device_.hooks.tick.push_back([this] {
+    device_.hooks.tick.push_back([&, this] {
         std::lock_guard lock(device_.mutex);
-        for (Connection& connection : connections_)
-            connection.isFresh = false;
+        for (const Socket& socket : sockets)
+            tick(socket);
+        isRoomAwaited_ = false;
     });
 }
 
-void Endings::watchNews(EventRules& rules, std::array<Socket, 16>& sockets) {
-    auto isOver = [this](const Event& event) {
+void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets) {
+    rules.begin = [=, this, begin = rules.begin](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        if (event.parameters[1] != codePeerClosed) return;
-        connections_[event.object()].isNews = false;
-        device_.wakeMainLoop();
+        Turn turn = begin(event);
+        Connection& connection = connections_[event.object()];
+        connection.handlers[kind] = turn.action == Turn::runHandler ? connection.number : 0;
+        connection.hadTurn = true;
+        return turn;
     };
-    rules.refused = isOver;
-    rules.paused = [=, this, &sockets](const Event& event) {
+    rules.resumed = [this](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        if (hasRoom(sockets[event.object()])) isOver(event);
+        connections_[event.object()].hadTurn = true;
     };
-    rules.end = [isOver, end = rules.end](const Event& event) {
-        isOver(event);
+    rules.end = [=, this, &sockets, end = rules.end](const Event& event) {
+        std::lock_guard lock(device_.mutex);
+        Connection& connection = connections_[event.object()];
+        bool comesAgain = kind == room && sockets[event.object()].roomArmed;
+        connection.handlers[kind] = comesAgain ? connection.number : 0;
         return end(event);
     };
 }
 
-void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets) {
-    auto handlingOf = [this, kind](const Event& event) -> Handling& {
-        return connections_[event.object()].handlings[kind];
-    };
-    rules.begin = [=, this, &sockets, begin = rules.begin](const Event& event) {
+void Endings::watchStates(EventRules& rules) {
+    rules.end = [this, end = rules.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        Turn turn = begin(event);
-        bool hadRoom = hasRoom(sockets[event.object()]);
-        bool runs = turn.action == Turn::runHandler;
-        handlingOf(event) = {.hasBegun = runs, .isAtWork = runs, .isIdle = hadRoom, .isAloof = hadRoom};
-        return turn;
-    };
-    rules.refused = [=, this, refused = rules.refused](const Event& event) {
-        std::lock_guard lock(device_.mutex);
-        handlingOf(event).isHeldUp = true;
-        refused(event);
-    };
-    rules.paused = [=, this](const Event& event) {
-        std::lock_guard lock(device_.mutex);
-        Handling& handling = handlingOf(event);
-        handling.isHeldUp = true;
-        handling.isAtWork = !handling.isIdle;
-    };
-    rules.resumed = [=, this, &sockets](const Event& event) {
-        std::lock_guard lock(device_.mutex);
-        Handling& handling = handlingOf(event);
-        handling.isAtWork = true;
-        handling.isHeldUp = false;
-        handling.isIdle = hasRoom(sockets[event.object()]);
-    };
-    rules.end = [=, this, &sockets, end = rules.end](const Event& event) {
-        std::lock_guard lock(device_.mutex);
-        Handling& handling = handlingOf(event);
-        forgetQuestions(event.object());
-        handling.hasBegun = false;
-        handling.leavesRest = handling.isAloof;
-        handling.isAtWork = kind == room && sockets[event.object()].roomArmed && !handling.isAloof;
+        Connection& connection = connections_[event.object()];
+        const uint8_t code = event.parameters[1];
+        if (code == codePeerClosed) connection.isNews = false;
+        if (code < codeResolving) connection.quiet = 0; // who has waited for this end has yet to ask for the next peer
+        device_.wakeMainLoop();
         return end(event);
     };
 }

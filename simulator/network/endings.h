@@ -1,10 +1,20 @@
 #pragma once
-// When a connection may end that its peer has ended. What the peer sent before is read first, and answered: the end
-// waits while one of the application's handlers is at work for the socket, or has something left to read, and until
-// the handler for states has learnt of it, which may give the answer.
+// When a connection ends that its peer has left.
 //
-// It doesn't wait for a handler that had room to answer and still left everything alone. Nor does it wait for one that
-// has nothing left to do and stands in a doevents, for that one may wait for just this end.
+// The peer's end comes right behind its data, and the application needs time for that. So one follows the other:
+//
+//   1. The application reads what the peer has sent. Only then it hears SOCK_PEER_CLOSED, and may answer that too.
+//   2. When none of its handlers is at work for the connection any more, the device ends it, and the application hears
+//      SOCK_CLOSED. After a reset it hears only that, also no sooner.
+//   3. The next peer gets the socket when the handlers that worked for the last one have ended.
+//
+// But a handler may never read the rest, or wait for just this end. So 1 and 2 also come when the handlers have left
+// the socket alone for half a second, and sooner, after 50 ms, when they ask how it stands all the time. Who goes on
+// asking after 2 works for the next peer from then on.
+//
+// Only time in which the handlers had a turn counts. It doesn't while one calculates, while something waits to be sent,
+// or while they wait for another socket. When that one's handler keeps them from coming, five seconds are enough: it
+// may wait for them.
 
 #include "simulator/device/events.h"
 #include "simulator/network/socket.h"
@@ -12,7 +22,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 
 class Device;
 
@@ -21,52 +30,61 @@ class Endings {
 public:
     explicit Endings(Device& device);
 
+    // 1: has the application read what has come, as far as it wants it?
+    bool isRead(const Socket& socket) const;
+    // 2: may the device end the connection?
     bool mayEnd(const Socket& socket) const;
     // For a moment the answer waits for the end, to go in one segment with it. A peer that closes its socket between
     // the two may miss the end, and the socket stays busy until it comes again.
     bool holdsAnswer(const Socket& socket) const;
-    // A handler for the last connection's data stands in a doevents. Its answer would go to whoever comes next.
+    // 3: is a handler for the last connection at work?
     bool isStillHandled(const Socket& socket) const;
-    // It is busy, but whoever calls now need not be refused.
-    bool isFreeSoon(const Socket& socket) const;
+    // What the handler that runs would write is for somebody who has gone, and the next one would get it.
+    bool answersNobody(const Socket& socket);
 
-    void begin(const Socket& socket);      // a new connection
-    void peerClosed(const Socket& socket); // and the application is told so
-    void wasUsed(const Socket& socket);    // its data has come, was read or written
-    void nextWanted(const Socket& socket); // a handler has gone on reading behind the end, and serves who comes next
-    void roomWanted(const Socket& socket); // the application has asked for its event
-    void stateAsked(const Socket& socket); // by the application
-    void letEnd(const Socket& socket);     // whatever the handlers do
+    // What happens to the connection.
+    void begin(const Socket& socket); // also in place of one that lasts
+    void peerLeft(const Socket& socket);
+    void told(const Socket& socket);   // the application hears SOCK_PEER_CLOSED
+    void letEnd(const Socket& socket); // whatever the handlers do
+
+    // What the application does.
+    void wasUsed(const Socket& socket); // it has read or written, or something has come for it
+    void wasRead(const Socket& socket);
+    void wasAsked(const Socket& socket);   // how it stands, or whether something has come
+    void waitsForRoom();                   // the handler that runs, at another socket
+    void roomWanted(const Socket& socket); // its event shall come
+    void nextWanted(const Socket& socket); // its handlers go on with the next connection
+
     // Once the rules of their events are complete.
     void watchHandlers(std::array<Socket, 16>& sockets);
 
 private:
     enum Kind : uint8_t { data, command, room, kinds };
-    struct Handling {
-        bool hasBegun = false;   // and not ended
-        bool isAtWork = false;   // running, or in a doevents, where it may wait for room to answer
-        bool isHeldUp = false;   // it stands in a doevents, or can't come because the one for another socket does
-        bool isIdle = false;     // it had room to answer when it began or went on, and has not used the socket since
-        bool isAloof = false;    // the same since it began
-        bool leavesRest = false; // it won't read what there is
-    };
     struct Connection {
-        std::array<Handling, kinds> handlings;
-        bool isAwaited = false;               // the application asks for the state in one doevents after the other
-        std::optional<uint32_t> askedIn = {}; // the number of the last one
+        uint32_t number = 1;                    // counted
+        std::array<uint32_t, kinds> handlers{}; // the number of the connection that each works for; 0: it doesn't run
+
+        bool isFresh = false;    // the peer has left since the last tick
+        bool isNews = false;     // the handler for states has yet to hear of it, or to end
+        bool isRestLeft = false; // nobody will read what there is
         bool isLetEnd = false;
-        bool isNews = false;    // for the handler for states, which may answer
-        bool isFresh = false;   // the peer has closed it since the last tick
-        uint16_t questions = 0; // for the state, since the socket was used and without a doevents in between
+
+        uint16_t quiet = 0; // for how long the handlers have left the socket alone
+        // Since the last tick:
+        bool hadTurn = false;
+        uint8_t questions = 0;
+        bool asksOthers = false; // the handler for this socket, how another one stands
     };
 
+    Connection* servedNow();                 // the one of the handler that runs; null: that is for no socket
+    uint32_t* running(const Socket& socket); // its entry in `handlers`; null: it is not for this socket
     void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
-    void watchNews(EventRules& rules, std::array<Socket, 16>& sockets);
-    bool isDone(const Socket& socket, Kind kind) const;
-    bool hasRoom(const Socket& socket) const;
-    void forgetQuestions(uint8_t socket);
+    void watchStates(EventRules& rules);
+    void tick(const Socket& socket);
 
     Device& device_;
     const BufferMemory& buffers_;
     std::array<Connection, 16> connections_;
+    bool isRoomAwaited_ = false; // since the last tick
 };

@@ -123,7 +123,7 @@ struct Socket {
     SocketState state = SocketState::idle;
     uint8_t stateCode = 0;
     uint8_t untoldState = 0;   // the application has yet to hear of it
-    bool connectWaits = false; // asked for while it was closed; it begins when the socket is idle
+    bool connectWaits = false; // asked for; it begins when the socket is idle
     uint8_t interface = interfaceNet;
     network::MacAddress remoteMac{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
     uint32_t remoteIp = 0, nextHop = 0;
@@ -150,11 +150,13 @@ struct Socket {
     uint8_t httpMode = 0;
     uint8_t proxyOutput = 0; // a response ends with a marker, and the connection goes on
     HttpState http;
-    uint32_t codePage = 0;  // whose code has run last, maybe for a connection that has ended
-    bool pageWaits = false; // in a doevents
+    uint32_t codePage = 0;     // whose code has run last, maybe for a connection that has ended
+    bool pageWaits = false;    // in a doevents
+    bool pageCodeRuns = false; // or waits, maybe for a connection that has ended
 
     bool inUse() const { return state != SocketState::idle && state != SocketState::closed; }
     bool isEstablished() const { return state == SocketState::established; }
+    bool isClosedByPeer() const { return state == SocketState::peerClosed || state == SocketState::lastAck; }
     static constexpr uint8_t repetitionTime = 200; // ticks
     void ArmRetransmission() { countdown = repetitionTime, retries = 0; }
 };

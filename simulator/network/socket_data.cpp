@@ -54,17 +54,23 @@ size_t SocketData::readable(const Socket& socket, size_t most) {
 }
 
 std::string SocketData::SocketPeek(Socket& socket, size_t most) {
-    return buffers_.peek(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
+    std::string data = buffers_.peek(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
+    if (data.empty()) network_.table.endings.wasAsked(socket);
+    return data;
 }
 
 std::string SocketData::SocketRead(Socket& socket, size_t most) {
     std::string data = buffers_.take(buffers_.of(socket.number, SocketBuffer::receive), readable(socket, most));
     if (socket.protocol != tcpSocket) inHand(socket).left -= uint16_t(data.size());
+    Endings& endings = network_.table.endings;
     if (!data.empty())
-        network_.table.endings.wasUsed(socket);
-    else if (socket.state == SocketState::idle)
-        network_.table.endings.nextWanted(socket);
-    if (socket.windowUpdatePending) device_.wakeMainLoop(); // the peer may wait for room
+        endings.wasRead(socket);
+    else if (most)
+        endings.wasAsked(socket);
+    else // for want of room where it would go
+        endings.wasUsed(socket);
+    // The peer may wait for room, and the application for the peer's end.
+    if (socket.windowUpdatePending || socket.untoldState) device_.wakeMainLoop();
     return data;
 }
 
@@ -103,7 +109,7 @@ bool SocketData::maySend(const Socket& socket) const {
 }
 
 void SocketData::SocketWrite(Socket& socket, std::string_view text) {
-    if (!maySend(socket)) return;
+    if (!maySend(socket) || network_.table.endings.answersNobody(socket)) return;
     if (!text.empty()) network_.table.endings.wasUsed(socket);
     BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
     if (network_.table.hasDatagramHeaders(socket)) {
@@ -322,7 +328,10 @@ void SocketData::addCommands() {
             // Who only follows the peer, when told of its end, has not read what came before.
             bool follows = device_.machine.event().code == eventSocketState;
             if (message == messageSocketClose && !follows) network_.table.endings.letEnd(current());
-            device_.PostMessage(message, current().number);
+            if (!device_.PostMessage(message, current().number)) return;
+            if (message != messageSocketConnect || current().inUse()) return;
+            network_.table.endings.nextWanted(current());
+            current().connectWaits = true;
         });
     };
     command(226, messageSocketConnect);

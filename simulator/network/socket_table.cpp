@@ -114,7 +114,7 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
         if ((!isWeb && !hasPort(socket.listeningPorts, port)) || !acceptsFrom(socket, from)) continue;
         if (socket.state != SocketState::idle || (protocol == tcpSocket && endings.isStillHandled(socket))) {
             (isWeb ? busyWeb : busyOther) = true;
-            freeSoon |= endings.isFreeSoon(socket);
+            freeSoon |= !socket.inUse() || socket.isClosedByPeer();
             continue;
         }
         socket.interface = from.interface;
@@ -125,12 +125,14 @@ SocketTable::Listener SocketTable::findListener(uint8_t protocol, const Source& 
 }
 
 void SocketTable::reportState(Socket& socket, uint8_t code) {
-    socket.stateCode = code;
-    if (code == codePeerClosed) endings.peerClosed(socket);
+    socket.untoldState = code;
     // What has come before counts: a peer that sends and goes at once is reset by the first answer to it.
-    bool mayTell = !isBrokenOff(code) || endings.mayEnd(socket);
-    bool isTold = mayTell && device_.PostEvent(eventSocketState, {socket.number, code});
-    socket.untoldState = isTold ? 0 : code;
+    if ((code == codePeerClosed || isBrokenOff(code)) && !endings.isRead(socket)) return;
+    socket.stateCode = code;
+    if (isBrokenOff(code) && !endings.mayEnd(socket)) return;
+    if (!device_.PostEvent(eventSocketState, {socket.number, code})) return;
+    socket.untoldState = 0;
+    if (code == codePeerClosed) endings.told(socket);
 }
 
 void SocketTable::repeatReports() {

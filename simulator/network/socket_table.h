@@ -41,7 +41,7 @@ public:
     struct Listener {
         Socket* socket = nullptr;
         bool busy = false;     // only web sockets would accept it, and they are in use
-        bool freeSoon = false; // one is closed, and accepts it once the application knows that
+        bool freeSoon = false; // the connection of one ends or has ended
     };
     Listener findListener(uint8_t protocol, const Source& from, uint16_t port);
 

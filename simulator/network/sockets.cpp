@@ -166,8 +166,10 @@ void SocketCalls::addState() {
     get(209, [](const Socket& socket) { return socket.localPort; });
     get(2, [](const Socket& socket) { return socket.idleTime; });
     auto stateOf = [this](const Socket& socket) {
-        table_.endings.stateAsked(socket);
-        return socket.stateCode;
+        table_.endings.wasAsked(socket);
+        // Who waits for a connection must not take the end of the last one for its failure.
+        bool isAhead = socket.connectWaits && device_.machine.event().code != eventSocketState;
+        return isAhead ? uint8_t(codeResolving) : socket.stateCode;
     };
     get(224, stateOf);
     get(185, [=](const Socket& socket) { return uint8_t(stateOf(socket) >> 5); });
@@ -198,7 +200,11 @@ void SocketCalls::addBuffers() {
         {99, reply, &BufferMemory::room},
     };
     for (auto& [number, buffer, query] : queries)
-        get(number, [=, this](const Socket& socket) { return (buffers_.*query)(of(socket, buffer)); });
+        get(number, [=, this](const Socket& socket) {
+            if (buffer == receive) table_.endings.wasAsked(socket);
+            if (buffer == transmit && buffers_.written(of(socket, transmit))) table_.endings.waitsForRoom();
+            return (buffers_.*query)(of(socket, buffer));
+        });
     get(242, [this](const Socket& socket) {
         uint32_t length = buffers_.written(of(socket, transmit));
         bool isDatagram = socket.protocol != tcpSocket && length >= sizeof(DatagramHeader);

@@ -45,11 +45,8 @@ uint8_t codeFor(uint8_t first, SocketState state) {
     }
 }
 
-bool isClosedByPeer(const Socket& socket) {
-    return socket.state == SocketState::peerClosed || socket.state == SocketState::lastAck;
-}
 // The device has closed the connection, or is about to because the peer has.
-bool isClosing(const Socket& socket) { return isClosedByPeer(socket) || socket.state == SocketState::finSent; }
+bool isClosing(const Socket& socket) { return socket.isClosedByPeer() || socket.state == SocketState::finSent; }
 
 // Something that the peer has sent is missing, and what came behind it was not kept.
 bool missesData(const Socket& socket) { return CompareSequence(socket.earlyEnd, socket.receiveNext) > 0; }
@@ -101,8 +98,15 @@ void Tcp::receiveSyn(Socket* peer, const Source& from, const Segment& segment) {
     if (isRepeated && peer->state == SocketState::synReceived) return sendForState(*peer);
     if (isRepeated) return SendTcpSegment(*peer, TcpHeader::acknowledge);
 
-    if (Socket* takenOver = table_.findConnection(tcpSocket, from, segment.to, true))
+    if (Socket* takenOver = table_.findConnection(tcpSocket, from, segment.to, true)) {
+        for (auto buffer : {SocketBuffer::transmit, SocketBuffer::reply, SocketBuffer::combined, SocketBuffer::command})
+            buffers_.BufferClear(of(*takenOver, buffer)); // what was for, and from, whoever had it before
+        table_.clearReceived(*takenOver);
         return accept(*takenOver, from, segment);
+    }
+    // It has forgotten the connection. It answers this with a reset, and calls again.
+    if (peer) return SendTcpSegment(*peer, TcpHeader::acknowledge);
+
     auto [listener, busy, freeSoon] = table_.findListener(tcpSocket, from, segment.to);
     if (listener) {
         accept(*listener, from, segment);
@@ -222,6 +226,7 @@ void Tcp::processStream(Socket& socket, const Source& from, const Segment& segme
             return table_.close(socket, codeClosedByDevice);
         }
         socket.state = isFinInFlight(socket) ? SocketState::lastAck : SocketState::peerClosed;
+        table_.endings.peerLeft(socket);
         table_.reportState(socket, codePeerClosed);
     }
     // Peers count repeated acknowledgements as a sign of loss only when there is no data with them.
@@ -278,7 +283,7 @@ bool Tcp::takeData(Socket& socket, const Segment& segment) {
     auto fresh = segment.data.subspan(std::min(size_t(known), segment.data.size()));
     if (socket.isEstablished())
         socket.receiveNext += store(socket, fresh);
-    else if (!isClosedByPeer(socket))
+    else if (!socket.isClosedByPeer())
         socket.receiveNext += uint32_t(fresh.size());  // nobody reads it any more
     bool isQuestion = known == 1 && !segment.length(); // how much room is there?
     return segment.length() || isQuestion || segment.has(TcpHeader::fin);

@@ -217,6 +217,7 @@ Turn WebServer::HttpSendPage(Socket& socket) {
         http.position += markerSize;
         socket.codePage = http.page;
         bool goesOn = std::exchange(http.pageRuns, true);
+        socket.pageCodeRuns = true;
         return {.action = Turn::runProcedure, .procedure = code->address, .keepRegisters = goesOn};
     }
     finish(socket);
@@ -343,6 +344,7 @@ void WebServer::addEvents() {
     room.end = [=, this, others = room.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Socket& socket = socketOf(event);
+        socket.pageCodeRuns = false;
         if (isServed(socket) && socket.http.pageRuns) return true;
         socket.http.pageRuns = false;
         return others(event);

@@ -251,6 +251,7 @@ uint16_t BufferMemory::request(size_t slot, uint16_t pages) {
 
 // Buffers follow one another in the order of their slots. One that keeps its size keeps what it holds.
 void BufferMemory::reallocate() {
+    std::lock_guard lock(device_.mutex);
     std::vector<uint8_t> before(DataMemory::size);
     std::ranges::copy(memory_.range(0, DataMemory::size), before.begin());
     std::array<bool, slots> stays{};

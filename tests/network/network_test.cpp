@@ -196,6 +196,7 @@ Next line)";
         }
         for (Peer& browser : browsers)
             EXPECT_THAT(browser.receive(), EndsWith(lines + "</body>\n</html>\n"));
+        EXPECT_THAT(fetch(request), EndsWith(lines + "</body>\n</html>\n")); // its socket has served one before
     });
 }
 
@@ -417,7 +418,9 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
         uint16_t port = 7000;
         for (auto& [name, sent, answer, expected] : cases) {
             for (bool listens : {true, false}) {
+                std::unique_lock lock(device.mutex);
                 device.memory.setString(heard, "");
+                lock.unlock();
                 {
                     Peer client;
                     ASSERT_TRUE(client.connect(port)) << name;
@@ -428,10 +431,145 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
                     }
                 }
                 EXPECT_TRUE(comesTrue([&] { return !hasConnection(device); })) << name;
+                lock.lock();
                 EXPECT_EQ(device.memory.string(heard), expected) << name << (listens ? "" : ", has gone");
             }
             ++port;
         }
+    });
+}
+
+// Each port has a server that takes its time; the last one passes on what it hears.
+constexpr std::string_view slowServers = R"(
+Dim total As Dword
+
+Sub on_sys_init()
+    net.ip = "10.9.8.2"
+    net.netmask = "255.255.255.0"
+    Dim number As Byte
+    For number = 0 To 6
+        sock.number = number
+        sock.protocol = PROTOCOL_TCP
+        If number < 6 Then
+            sock.listenports = str(7000 + number)
+            sock.accept = ACCEPT_ANYBODY
+        End If
+        If number = 3 Then sock.reaccept = 3
+        sock.targetip = "10.0.0.2"
+        sock.targetport = 7100
+        sock.receivebuffer(4)
+        sock.sendbuffer(4)
+    Next number
+    sys.allocate()
+End Sub
+
+Sub answer(text As String)
+    sock.write(text)
+    sock.send()
+End Sub
+
+Sub answer_later(text As String)
+    Dim start As Dword = sys.milliseconds
+    While sys.milliseconds - start < 100
+        DoEvents
+    Wend
+    answer(text)
+End Sub
+
+Sub pass_on()
+    sock.number = 6
+    Dim room As Word = sock.room
+    sock.number = 5
+    Dim text As String = sock.read(room)
+    sock.number = 6
+    answer(text)
+End Sub
+
+Sub on_sock_data()
+    Dim text As String
+    Select Case sock.number
+    Case 0, 3:
+        text = sock.read(255)
+        answer_later(text)
+    Case 1:
+        While True
+            text = sock.read(255)
+            If text <> "" Then answer_later(text)
+            DoEvents
+        Wend
+    Case 2:
+        answer(sock.read(255))
+        While sock.state <> SOCK_CLOSED
+            DoEvents
+        Wend
+    Case 4: total = total + len(sock.read(100))
+    Case 5: pass_on()
+    End Select
+End Sub
+
+Sub on_sock_state(code As Byte, state As Byte)
+    If sock.number = 4 And state = SOCK_PEER_CLOSED Then answer(lstr(total))
+    If sock.number = 5 Then
+        sock.number = 6
+        If state = SOCK_CONNECTED Then sock.connect()
+        If state = SOCK_CLOSED Then sock.close()
+    End If
+    If state <> SOCK_CLOSED Or sock.number = 6 Then Exit Sub
+    sock.clearreceived()
+    sock.clearsend()
+End Sub
+)";
+
+TEST(Network, SlowServersLoseNothingAndAnswerNobodyElse) {
+    ProjectCopy project("samples/echo");
+    files::replace(project / "main.kbs", slowServers);
+    withCable([&, image = imageForCable(project)] {
+        Peer target;
+        ASSERT_TRUE(target.listen(7100));
+        struct {
+            const char* name;
+            uint16_t port;
+            bool stays = false; // until the next one has taken its place
+        } cases[] = {{"answers later", 7000},
+                     {"reads in a loop that never ends", 7001},
+                     {"waits for the end", 7002},
+                     {"hears whoever comes last", 7003, true}};
+        for (auto& [name, port, stays] : cases) {
+            CableDevice device(image);
+            waitForStart(device);
+            for (int round = 0; round < 3; ++round) {
+                std::optional<Peer> last(std::in_place);
+                ASSERT_TRUE(last->connect(port)) << name << round;
+                last->send("last");
+                if (!stays) last.reset();
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                Peer next;
+                ASSERT_TRUE(next.connect(port)) << name << round;
+                next.send("next");
+                ASSERT_EQ(next.receive(4), "next") << name << round;
+            }
+        }
+
+        std::string file;
+        for (int i = 0; file.size() < 20000; ++i)
+            file += std::to_string(i) + ",";
+        CableDevice device(image);
+        waitForStart(device);
+        Peer counted;
+        ASSERT_TRUE(counted.connect(7004));
+        counted.send(file);
+        counted.endSending();
+        EXPECT_EQ(counted.receive(), std::to_string(file.size())); // its end is told behind all data
+        {
+            Peer client;
+            ASSERT_TRUE(client.connect(7005));
+            client.send(file);
+        }
+        Peer reader = target.accept();
+        std::string text;
+        for (std::string part; !(part = reader.receive(1000)).empty(); text += part)
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        EXPECT_TRUE(text == file) << text.size();
     });
 }
 

@@ -285,7 +285,7 @@ TEST_F(TcpTest, EndWaitsForAHandlerWithDataToRead) {
         own += uint32_t(test.sent.size()) + 1;
         std::string answer;
         bool hasEnded = false;
-        for (int i = 0; i < 20 && !hasEnded; ++i) {
+        for (int i = 0; i < 100 && !hasEnded; ++i) {
             pass(1);
             while (auto frame = next()) {
                 EXPECT_FALSE(hasEnded) << test.name;
@@ -359,8 +359,10 @@ TEST_F(TcpTest, EndComesForAHandlerThatOnlyWaitsForIt) {
     int questions = 0;
     handlers[eventSocketData] = [&](const Event&) {
         read(0);
-        for (; questions < 2000 && !device.part<Network>().table.endings.mayEnd(sockets[0]); ++questions)
+        for (; questions < 2000 && !device.part<Network>().table.endings.mayEnd(sockets[0]); ++questions) {
             device.call(185, state);
+            if (questions % 100 == 99) device.tick();
+        }
     };
     send(ack | psh | fin, "x");
     EXPECT_GT(questions, 100); // a program may well ask a few times
@@ -494,6 +496,23 @@ TEST_F(TcpTest, RepeatedSynGetsTheSameAnswer) {
     EXPECT_EQ(sockets[1].state, SocketState::idle);
 }
 
+TEST_F(TcpTest, PeerThatHasForgottenItsConnectionGetsInAgain) {
+    listen(1, tcpSocket, "80");
+    connect();
+    own = 5000;
+    send(syn, "", mss500);
+    Frame answer = receive();
+    EXPECT_EQ(answer.tcp.flags, ack); // which the peer resets
+    EXPECT_EQ(answer.tcp.sequence, known);
+    own = answer.tcp.acknowledgement;
+    send(rst);
+    expectNothing();
+    own = 5000;
+    send(syn, "", mss500);
+    EXPECT_EQ(receive().tcp.flags, syn | ack);
+    EXPECT_EQ(sockets[1].state, SocketState::idle);
+}
+
 TEST_F(TcpTest, RefusesWhatNobodyWaitsFor) {
     send(syn);
     Frame refusal = receive();
@@ -577,12 +596,24 @@ TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
 // It reads and answers in a loop that never ends.
 TEST_F(TcpTest, HandlerThatReadsOnServesTheNextOne) {
     listen(0, tcpSocket, "80");
-    device.eventRules[eventSocketData].begin({.code = eventSocketData, .count = 1, .parameters = {0}});
     send(syn, "", mss500);
-    expectNothing();
-    EXPECT_EQ(read(0), "");
+    const std::vector<uint8_t> call = lastFrame;
+    command(0, 228);
+    device.testHost().network.sent.clear();
+    handlers[eventSocketData] = [&](const Event&) {
+        device.testHost().network.arriving.push_back({call, {}});
+        device.pass();
+        expectNothing();
+        for (int questions = 1; questions <= 100; ++questions) {
+            read(0);
+            if (questions % 10) continue;
+            device.tick();
+            device.pass();
+        }
+        EXPECT_EQ(receive().tcp.flags, syn | ack);
+    };
+    buffers.append(buffers.of(0, SocketBuffer::receive), "x");
     device.settle();
-    EXPECT_EQ(receive().tcp.flags, syn | ack);
 }
 
 TEST_F(TcpTest, ConnectsToAHost) {

@@ -317,16 +317,22 @@ TEST_F(WebServerTest, AnswersWhileTheHandlerForDataWaits) {
     image.handlers[eventSocketData] = image.add(procedure);
     image.files = {{"page.html", "text"}};
     start();
+    int turns = 0;
+    auto& resumed = device.eventRules[eventSocketData].resumed;
+    resumed = [&, count = resumed](const Event& event) {
+        ++turns;
+        count(event);
+    };
     connect(0);
     sockets[0].httpMode = 0;
     buffers.append(buffers.of(0, SocketBuffer::receive), "x");
-    while (!device.machine.doEventsCount())
+    while (!turns)
         device.pass() || device.machine.cycle();
     connect(1);
     buffers.append(buffers.of(1, SocketBuffer::receive), "GET /page.html\r\n\r\n");
     while (!buffers.BufferLength(buffers.of(1, SocketBuffer::transmit)))
         device.pass() || device.machine.cycle();
-    EXPECT_LT(device.machine.doEventsCount(), 100u);
+    EXPECT_LT(turns, 100);
 }
 
 TEST_F(WebServerTest, CodeOfAnEndedConnectionWritesNowhere) {
@@ -341,6 +347,17 @@ TEST_F(WebServerTest, CodeOfAnEndedConnectionWritesNowhere) {
     buffers.append(buffers.of(0, SocketBuffer::receive), "GET /fast.html\r\n\r\n");
     EXPECT_EQ(receive(), "HTTP/1.0 200 OK\r\nContent-type: text/html\r\n\r\nfast");
     EXPECT_FALSE(sockets[0].pageWaits);
+}
+
+// The socket was a plain one before, and somebody waited for room there.
+TEST_F(WebServerTest, CodeWritesForWhoeverAsksNow) {
+    image.files = {{"page.html", marker()}};
+    start();
+    code = [&] { write("text"); };
+    Endings& endings = device.part<Network>().table.endings;
+    endings.roomWanted(sockets[0]);
+    endings.begin(sockets[0]);
+    EXPECT_THAT(get("/page.html"), EndsWith("\r\n\r\ntext"));
 }
 
 TEST_F(WebServerTest, ProxyKeepsItsConnection) {
