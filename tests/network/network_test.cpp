@@ -231,7 +231,8 @@ TEST(Network, PageObeysEachQuery) {
 
 TEST(Network, FormOfTheGuideWorksInTheTemplate) {
     ProjectCopy project("platforms/simulator/templates/Web page/src");
-    files::replace(project / "index.html", guideExample("pages", "Forms"));
+    files::append(project / project.mainSource(), guideExample("pages", "Forms on web pages", "basic"));
+    files::replace(project / "index.html", guideExample("pages", "Forms on web pages", "html"));
     withCable([image = imageForCable(project)] {
         CableDevice device(image);
         waitForStart(device);
