@@ -42,7 +42,10 @@ CAddFileToProjectDlg::CAddFileToProjectDlg(Form form, std::string_view names)
     if (form == existingFiles) namesChanged();
 
     connect(names_, &QLineEdit::textChanged, this, [this] { app().attempt([this] { namesChanged(); }); });
-    connect(type_, &QComboBox::activated, this, [this] { app().attempt([this] { refreshFormats(); }); });
+    connect(type_, &QComboBox::activated, this, [this] {
+        chosenKind_ = kind();
+        app().attempt([this] { refreshFormats(); });
+    });
     connect(format_, &QComboBox::activated, this, [this] {
         if (kind()) kind()->rememberedFormat = format();
     });
@@ -100,8 +103,11 @@ void CAddFileToProjectDlg::namesChanged() {
     areNamesUnchecked_ = true;
     const std::string typed = names();
     if (typed.find_first_of(";,") != typed.npos) return type_->setCurrentIndex(-1);
-    if (path::extensionOf(typed).size() < 2) return;
-    if (const CVexaDocTemplate& fitting = app().documents.templateForFile(typed); &fitting != kind()) SetKind(fitting);
+    const std::string extension = text::lower(path::extensionOf(typed));
+    if (extension.size() < 2) return;
+    const bool fitsChosen = chosenKind_ && std::ranges::count(chosenKind_->extensions, extension);
+    const CVexaDocTemplate& fitting = fitsChosen ? *chosenKind_ : app().documents.templateForFile(typed);
+    if (&fitting != kind()) SetKind(fitting);
 }
 
 void CAddFileToProjectDlg::refreshFormats() {

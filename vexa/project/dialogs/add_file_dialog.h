@@ -39,7 +39,8 @@ private:
     QLineEdit* const names_;
     NamedComboBox* const type_ = new NamedComboBox;
     NamedComboBox* const format_ = new NamedComboBox;
-    NamedComboBox* location_ = nullptr; // only for existing files
+    NamedComboBox* location_ = nullptr;            // only for existing files
+    const CVexaDocTemplate* chosenKind_ = nullptr; // by the user, for pages of both languages end in .html
     bool areNamesUnchecked_ = true;
 };
 

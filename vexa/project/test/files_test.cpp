@@ -59,6 +59,20 @@ TEST_F(ProjectFiles, AreMadeWithTheKindOfTheirExtension) {
     EXPECT_TRUE(browserFileOf(*item("util.kbs")));
 }
 
+TEST_F(ProjectFiles, KeepTheChosenLanguageOfAPageWhileItsNameIsTyped) {
+    dialogs.expect("Add New File to Project", [](QWidget& dialog) {
+        choose(dialog, "Type:", "HTML File (BASIC)");
+        for (const auto& [name, kind] :
+             {std::pair("page.ht", "Binary File"), {"notes.txt", "Text File"}, {"page.html", "HTML File (BASIC)"}}) {
+            type(dialog, "Filename:", name);
+            EXPECT_EQ(box(dialog, "Type:").currentText(), kind);
+        }
+        click(dialog, "OK");
+    });
+    ide.run(Command::addNewFile);
+    EXPECT_EQ(listing(), "page.html:html:65001 ");
+}
+
 TEST_F(ProjectFiles, AreAskedForAgainWithoutAKind) {
     dialogs.expect("Add New File to Project", [](QWidget& dialog) {
         type(dialog, "Filename:", "a;b");
