@@ -121,11 +121,16 @@ TOperand CParser::ParsePrimary() {
     }
     case tokenIdentifier: return NamesForeignMacro() ? ParsePrimary() : LookupIdentifier(Consume());
     case tokenInteger: {
-        const TToken& token = ConsumeNumber();
+        const TToken& token = Consume();
+        if (!IsGoodNumber(token)) return Placeholder();
         return {SimpleType(EKvType_Int16), nullptr,
                 TConstant{int64_t(uint32_t(token.integer)), token.IsTruth() ? Meaning::truth : Meaning::number}};
     }
-    case tokenReal: return {SimpleType(EKvType_Float), nullptr, TConstant{float(ConsumeNumber().real)}};
+    case tokenReal: {
+        const TToken& token = Consume();
+        if (!IsGoodNumber(token)) return {SimpleType(EKvType_Float)};
+        return {SimpleType(EKvType_Float), nullptr, TConstant{float(token.real)}};
+    }
     case tokenLiteral: return {StringType(UINT8_MAX), nullptr, TConstant{std::string(Consume().text)}};
     case keywordSizeOf: return ParseSizeOf();
     case keywordCountOf: return ParseCountOf();
@@ -133,13 +138,6 @@ TOperand CParser::ParsePrimary() {
         if (IsOnThisLine() && !endsExpression(NextCode())) Consume();
         return Placeholder();
     }
-}
-
-// C takes the constants of BASIC headers that BASIC itself has never read.
-const TToken& CParser::ConsumeNumber() {
-    const TToken& number = Consume();
-    if (!IsGoodNumber(number)) OnSilentError(number);
-    return number;
 }
 
 TOperand CParser::LookupIdentifier(const TToken& name) {

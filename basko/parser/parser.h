@@ -182,7 +182,6 @@ private:
     bool ParsePostfix(TOperand& operand);
     TOperand ParsePrimary();
     TOperand Placeholder() { return {SimpleType(EKvType_Int16)}; } // for whatever is unknown
-    const TToken& ConsumeNumber();
     TOperand LookupIdentifier(const TToken& name);
     TOperand ParseSizeOf();
     TOperand ParseCountOf();

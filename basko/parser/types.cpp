@@ -55,7 +55,9 @@ std::vector<uint32_t> CParser::ParseArrayDims() {
     std::vector<uint32_t> dimensions;
     if (!Accept('(')) return dimensions;
     do {
+        const TToken first = Peek();
         const int64_t count = ParseConstantInteger().value_or(-1);
+        if (count < 0) OnSilentError(first);
         dimensions.push_back(count >= 0 ? uint32_t(count) : 1);
     } while (Accept(','));
     Accept(')');

@@ -167,7 +167,11 @@ bool IsGoodNumber(const TToken& number) {
     if (number.flags & kpp::flagOverflow || std::isinf(float(number.real))) return false;
     const std::string_view spelling = number.spelling.GetView();
     if (spelling.starts_with('`')) return !number.text.IsEmpty() && number.text.GetView().size() <= 4;
-    return spelling.empty() || !continuesName(*spelling.end());
+    if (spelling.empty()) return true;
+    const char* end = spelling.end();
+    while (*end && std::strchr("uUlLfF", *end)) // in headers that only C reads
+        ++end;
+    return !continuesName(*end);
 }
 
 const kpp::TScannerCallbacks scannerCallbacks{

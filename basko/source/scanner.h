@@ -9,7 +9,7 @@ namespace kb {
 
 extern const kpp::TScannerCallbacks scannerCallbacks;
 
-// No compiler takes 4294967296, 1e39, 0x10, 12abc or `ABCDE`. Their tokens have some value all the same.
+// The tokens of 4294967296, 1e39, 0x10, 12abc and `ABCDE` have another value than their authors mean.
 bool IsGoodNumber(const TToken& number);
 
 // Without a preprocessor: directives are tokens like all others.

@@ -187,6 +187,7 @@ Value CCompiler::ParseName() {
 void CCompiler::NoteUse(const Value& value, std::string_view name) {
     const EKvCodeGenValue kind = kindOf(*value);
     if (kind == EKvCodeGenValue_Type) Raise(errorTypeAsValue, name);
+    if (kind == EKvCodeGenValue_Const && kindOf(*TypeOf(value)) == EKvType_Void) Raise(errorSyntax, name);
     if (kind != EKvCodeGenValue_Property) return;
     const Ref<IKvProperty> property = com::get(*value, &IKvCodeGenValue::get_Property);
     for (const auto accessor : {&IKvProperty::get_Getter, &IKvProperty::get_Setter})

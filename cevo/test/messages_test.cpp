@@ -346,11 +346,7 @@ TEST_F(Messages, Headers) {
         {"Type T\n a As Byte\n", "3) : error C1263: unexpected end of file"},
         {"Declare 5 As Word\n", "1) : error C1262: syntax error: '5'"},
         {"Enum E\n 1\nEnd Enum\n", "2) : error C1262: syntax error: '1'"},
-        {"Const PHONE = 491234567890\n", "1) : error C1262: syntax error: '491234567890'"},
-        {"Const A = 5 And &H100000000\n", "1) : error C1262: syntax error: '&H100000000'"},
-        {"Const A = 1e39\n", "1) : error C1262: syntax error: '1e39'"},
-        {"Const A = 0x10\n", "1) : error C1262: syntax error: '0'"},
-        {"Const A = `ABCDE`\n", "1) : error C1262: syntax error: '`ABCDE`'"},
+        {"Declare a(0x10) As Byte\n", "1) : error C1262: syntax error: '0'"},
         {"Enum E\n A = 1 / 0\nEnd Enum\n", "2) : error C1262: syntax error: 'A'"},
         {"Enum E\n A = 4294967295\n B\nEnd Enum\n", "3) : error C1262: syntax error: 'B'"},
         {"\n#if MAX > 2\n#endif\n", "2) : error C1262: syntax error: 'MAX'"},
@@ -361,6 +357,15 @@ TEST_F(Messages, Headers) {
         EXPECT_EQ(compile("#define MAX(a, b) a\n#define MASK (1 << 3)\n#includeb \"refused.kbh\"\nint a;"),
                   "-2 refused.kbh(" + message + "\n");
     }
+
+    // Those with a wrong number only matter where they are used.
+    write("numbers.kbh", "Const A = 491234567890\nConst B = 5 And &H100000000\nConst C = 1e39\nConst D = 0x10\n"
+                         "Const E = `ABCDE`\nConst F = A + 1\nConst G = 10L\nConst H = 1.5f\n");
+    for (const std::string name : {"A", "B", "C", "D", "E", "F"})
+        EXPECT_EQ(compile("#includeb \"numbers.kbh\"\nvoid f() { if (" + name + ") return; }"),
+                  "-2 t.kc(2) : error C1262: syntax error: '" + name + "'\n");
+    EXPECT_EQ(compile("#includeb \"numbers.kbh\"\nint a[G]; float b = H;"), "0 ");
+
     EXPECT_EQ(compile("", {"-fhalf.kh"}), "-2 half.kh(2) : error C1002: expected ';' before 'EOF'\n");
 }
 

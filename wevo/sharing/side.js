@@ -260,10 +260,15 @@
         }
     }
 
-    // An engine that still has the gap of a member's name puts the member there, in front of others.
-    function areLast(names, object) {
-        const all = namesOf(object).filter(isName), start = all.length - names.length;
-        return names.every((name, place) => all[start + place] === name);
+    // An engine puts a member into the gap that one of its name has left, in front of others, and may mix up a few when it
+    // closes the gaps. Then all of them are set anew.
+    function putInOrder(object, kept, added) {
+        const expected = kept.concat(added.filter(name => hasOwn.call(object, name)));
+        for (const last of [added, expected]) {
+            const names = namesOf(object).filter(isName);
+            if (expected.every((name, place) => names[place] === name)) return;
+            closeGaps(object, last);
+        }
     }
 
     // Gives what only force can change.
@@ -273,12 +278,14 @@
         const others = changes.filter(change => change.length > 2);
         const refused = deletions.filter(change => !applyChange(twin, change, true));
         twin.gaps += deletions.filter(change => isName(change[1])).length;
+        const mayMix = twin.gaps > 0 && twin.kind === "object";
         if (twin.gaps > mostGaps && closeGaps(object, [])) twin.gaps = 0;
 
-        const isAdded = key => isName(key) && !hasOwn.call(object, key);
-        const added = twin.gaps > 0 && twin.kind === "object" ? others.map(change => change[1]).filter(isAdded) : [];
+        const isOwn = key => hasOwn.call(object, key);
+        const kept = mayMix ? twin.keys.filter(key => isName(key) && isOwn(key)) : [];
+        const added = mayMix ? others.map(change => change[1]).filter(key => isName(key) && !isOwn(key)) : [];
         const left = others.filter(change => !applyChange(twin, change, false));
-        if (added.length && !areLast(added, object) && closeGaps(object, added)) twin.gaps = 0;
+        if (mayMix) putInOrder(object, kept, added);
         noteAsKnown(twin, membersOf(twin));
         return refused.concat(left);
     }

@@ -2,16 +2,14 @@
 
 #include <gmock/gmock.h>
 
-using namespace testing;
-
 namespace vexa {
 namespace {
 
-struct ForeignForms : Test, Forms {
+struct ForeignForms : testing::Test, Forms {
     void openAndAnswer(const std::string& project, bool isTrusted) {
         ide.user.answers = {isTrusted};
         openProjectFile(project);
-        EXPECT_THAT(takeHeard(), ElementsAre(EndsWith("lie?\n" + ide.home / "demo/Platforms")));
+        EXPECT_THAT(takeHeard(), testing::ElementsAre(testing::EndsWith("lie?\n" + ide.home / "demo/Platforms")));
     }
 };
 
@@ -39,7 +37,7 @@ TEST_F(ForeignForms, RunOnlyWhenTheUserAgrees) {
     ide.start();
     openProjectFile(project);
     open("b.kv.xtxt");
-    EXPECT_THAT(takeHeard(), IsEmpty());
+    EXPECT_THAT(takeHeard(), testing::IsEmpty());
 }
 
 }
