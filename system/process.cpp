@@ -70,8 +70,6 @@ public:
     pid_t start(const std::string& program, const std::vector<std::string>& arguments) {
         std::vector<char*> vector = pointersTo(arguments);
         posix_spawnattr_setflags(&attributes_, flags_);
-        posix_spawn_file_actions_addclosefrom_np(&actions_,
-                                                 STDERR_FILENO + 1); // others in this process leave theirs open
         pid_t process;
         const int error = posix_spawn(&process, program.c_str(), &actions_, &attributes_, vector.data(), environ);
         if (error) throw errors::SystemError(errors::fromErrno(error), program);
@@ -281,6 +279,7 @@ void startAgain(const std::vector<std::string>& arguments, const std::vector<int
 }
 
 void startApart(const std::vector<std::string>& arguments) {
+    keepFilesToOneself();
     Spawner spawner;
     spawner.inOwnSession();
     spawner.withoutOutput();
