@@ -181,7 +181,8 @@ ExitCode refuseEmptyProject() {
 
 ExitCode refuseOutput(const Project& project, std::string_view reason) {
     print("unable to write '%s'%s\n", project.output, reason);
-    if (reason.empty()) print("In hidden folders and outside the project's an image needs the extension .kpc\n");
+    if (reason.empty())
+        print("In hidden folders and outside the project's a new image needs the extension .kpc or .bin\n");
     return exitNotLinked;
 }
 

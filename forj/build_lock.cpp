@@ -3,7 +3,6 @@
 #include "forj/output.h"
 
 #include "system/files.h"
-#include "system/process.h"
 
 #include <cerrno>
 #include <utility>
@@ -15,9 +14,9 @@
 
 namespace {
 
-int openFolder(const std::string& path) {
-    return open(files::resolve(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-}
+// Compilers and linker inherit it, and so keep the lock for as long as they write, even when the build is killed before
+// them.
+int openFolder(const std::string& path) { return open(files::resolve(path).c_str(), O_RDONLY | O_DIRECTORY); }
 
 // False when somebody else has it.
 bool lock(int folder, int how) {
@@ -39,8 +38,6 @@ bool BuildLock::acquire(const std::string& temporaryFolder) {
         release();
     }
     folder_ = openFolder(temporaryFolder);
-    // Compilers and linker keep the lock for as long as they write, even when the build is killed before them.
-    process::handOn(folder_);
     if (folder_ < 0 || lock(folder_, LOCK_EX | LOCK_NB)) return true;
     if (!std::exchange(hasWaited_, true)) print("Waiting for another build of this project...\n");
     lock(folder_, LOCK_EX);
@@ -49,7 +46,6 @@ bool BuildLock::acquire(const std::string& temporaryFolder) {
 
 void BuildLock::release() {
     if (folder_ < 0) return;
-    process::handOn(-1);
     flock(folder_, LOCK_UN); // closing alone wouldn't do when something that was started still runs
     close(std::exchange(folder_, -1));
 }

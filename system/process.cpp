@@ -6,7 +6,6 @@
 #include "system/rights.h"
 #include "system/text.h"
 
-#include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
@@ -34,8 +33,6 @@ std::vector<char*> pointersTo(const std::vector<std::string>& arguments) {
     pointers.push_back(nullptr);
     return pointers;
 }
-
-std::atomic<int> handedOn = -1;
 
 class Spawner {
 public:
@@ -73,9 +70,6 @@ public:
     pid_t start(const std::string& program, const std::vector<std::string>& arguments) {
         std::vector<char*> vector = pointersTo(arguments);
         posix_spawnattr_setflags(&attributes_, flags_);
-        int own = STDERR_FILENO + 1; // others in this process leave their files open
-        if (handedOn >= 0) posix_spawn_file_actions_adddup2(&actions_, handedOn, own++);
-        posix_spawn_file_actions_addclosefrom_np(&actions_, own);
         pid_t process;
         const int error = posix_spawn(&process, program.c_str(), &actions_, &attributes_, vector.data(), environ);
         if (error) throw errors::SystemError(errors::fromErrno(error), program);
@@ -129,8 +123,6 @@ void endFamily(std::vector<pid_t> family) {
 }
 
 }
-
-void handOn(int descriptor) { handedOn = descriptor; }
 
 Child::Child(const std::vector<std::string>& arguments, std::string_view folder) {
     if (arguments.empty()) throw errors::SystemError(errors::invalidParameter, "");
@@ -287,6 +279,7 @@ void startAgain(const std::vector<std::string>& arguments, const std::vector<int
 }
 
 void startApart(const std::vector<std::string>& arguments) {
+    keepFilesToOneself();
     Spawner spawner;
     spawner.inOwnSession();
     spawner.withoutOutput();

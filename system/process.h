@@ -7,9 +7,6 @@
 
 namespace process {
 
-// Programs that are started inherit this open file from now on, and no other; -1: none.
-void handOn(int descriptor);
-
 // A child with its standard output and errors on one pipe, in a process group of its own. Each function may be called
 // from any thread.
 class Child {

@@ -166,6 +166,14 @@ TEST_F(Messages, Declarations) {
     }
     files::replace(folder_ / "h40.kbh", "");
     EXPECT_THAT(compile("Include \"h0.kbh\""), testing::EndsWith(": error C0901: files are included without end\n"));
+
+    std::string includes; // of a large header, which a hundred others include as well
+    files::replace(folder_ / "large.kbh", "#ifndef LARGE\n#define LARGE\n" + emptyLines + emptyLines + "#endif\n");
+    for (int header = 0; header < 100; ++header) {
+        files::replace(folder_ / text::format("part%d.kbh", header), "Include \"large.kbh\"\n");
+        includes += text::format("Include \"part%d.kbh\"\n", header);
+    }
+    EXPECT_EQ(compile(includes), "");
 }
 
 TEST_F(Messages, Statements) {

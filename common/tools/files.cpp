@@ -31,7 +31,11 @@ bool isImagePlace(std::string_view path, std::string_view projectFolder) {
         const bool isInProject = place.starts_with(folder);
         const bool isHidden = place.find("/.", folder.size() - 1) != place.npos; // as version control's hooks are
         if (isInProject && !isHidden) return true;
-        if (text::sameName(path::extensionOf(place), ".kpc") && (isInProject || !files::exists(place))) return true;
+        const auto isCalled = [&](const char* extension) {
+            return text::sameName(path::extensionOf(place), extension);
+        };
+        if (isInProject && isCalled(".kpc")) return true;
+        if ((isCalled(".kpc") || isCalled(".bin")) && !files::exists(place)) return true;
         std::array<uint8_t, sizeof MOFA_SIGNATURE_BIN> start{};
         files::Input(place).read(0, start);
         return ByteReader(start).read<DWORD>() == MOFA_SIGNATURE_BIN;

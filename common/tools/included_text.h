@@ -12,6 +12,6 @@ public:
     bool isEndless() const { return sum_ > most; } // more than the source of any image
 
 private:
-    static constexpr uint64_t most = 16 << 20, perFile = 1 << 10; // empty files count too
+    static constexpr uint64_t most = 64 << 20, perFile = 4 << 10; // empty files count too
     uint64_t sum_ = 0;
 };

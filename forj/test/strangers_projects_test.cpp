@@ -20,7 +20,8 @@ struct Trick {
 };
 
 constexpr const char* hook = "demo/.git/hooks/post-commit";
-constexpr const char* own[] = {"models/a.kbs.obj", "texts/build.txt", "shop/database.pdb", "shop/list.kpc", hook};
+constexpr const char* own[] = {"models/a.kbs.obj", "texts/build.txt", "shop/database.pdb",
+                               "shop/list.kpc",    "shop/list.bin",   hook};
 
 std::string neighbours(const Workshop& workshop) {
     std::string all = files::readText(workshop.path("note.txt"));
@@ -39,7 +40,7 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         {"output=..\\note.txt\n", plain, {}, "-5\nunable to write '../note.txt'\n"},
         {"output=..\\new.txt\n", plain, {}, "-5\nunable to write '../new.txt'\n"},
         {"output=..\\shop\\list.kpc\n", plain, {}, "-5\nunable to write '../shop/list.kpc'\n"},
-        {"output=..\\new\\app.bin\n", plain, {}, "-5\nunable to write '../new/app.bin'\n"},
+        {"output=..\\shop\\list.bin\n", plain, {}, "-5\nunable to write '../shop/list.bin'\n"},
         {"output=a.kpc\n", plain, {{"a.kpc", "../note.txt"}}, "-5\nunable to write 'a.kpc'\n"},
         {"output=a.kpc\n", plain, {{"a.kpc", "../new.txt"}}, "-5\nunable to write 'a.kpc'\n"},
         {"output=up\\note.txt\n", plain, {{"up", ".."}}, "-5\nunable to write 'up/note.txt'\n"},
@@ -49,7 +50,7 @@ TEST(StrangersProjects, ChangeNothingOutsideTheirFolder) {
         {"output=g\\post-commit\n", plain, {{"g", ".git/hooks"}}, "-5\nunable to write 'g/post-commit'\n"},
         // links through folders that the build makes
         {"output=d\\note.txt\n", plain, {{"d", "tmp/../.."}}, "-5\nunable to write 'd/note.txt'\n"},
-        {"output=d\\new\\app.bin\n", plain, {{"d", "tmp/../.."}}, "-5\nunable to write 'd/new/app.bin'\n"},
+        {"output=d\\new\\app.txt\n", plain, {{"d", "tmp/../.."}}, "-5\nunable to write 'd/new/app.txt'\n"},
         {"output=n\\..\\d\\note.txt\n", plain, {{"d", ".."}}, "-5\nunable to write 'n/../d/note.txt'\n"},
         {"output=n\\a.kpc\n", plain, {{"n/a.kpc", "../tmp/../../new.txt"}}, "-5\nunable to write 'n/a.kpc'\n"},
         {"output=a.kpc\n", plain, {{"a.kpc", "d/note.txt"}, {"d", "tmp/../.."}}, "-5\nunable to write 'a.kpc'\n"},
@@ -101,11 +102,11 @@ TEST(StrangersProjects, MayHaveTheirImageAndTemporaryFilesElsewhere) {
     workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
     workshop.write("elsewhere/keep", "");
     std::filesystem::create_directory_symlink("../elsewhere", workshop.path("demo/tmp"));
-    for (const char* output : {"..\\elsewhere\\app.kpc", "..\\elsewhere\\firmware.bin"}) {
+    for (const char* output : {"..\\elsewhere\\app.kpc", "..\\elsewhere\\firmware.rom", ".build\\app.bin"}) {
         workshop.write("demo/demo.kpr",
                        text::format("[project]\nplatform=P1\noutput=%s\n[file1]\npath=a.kbs\ntype=basic\n", output));
         EXPECT_THAT(workshop.build({"-r"}), HasSubstr("0\nCompiling a.kbs...\nLinking...\n")) << output;
-        std::filesystem::copy(workshop.path("elsewhere/app.kpc"), workshop.path("elsewhere/firmware.bin"),
+        std::filesystem::copy(workshop.path("elsewhere/app.kpc"), workshop.path("elsewhere/firmware.rom"),
                               std::filesystem::copy_options::skip_existing);
     }
     EXPECT_TRUE(files::isFile(workshop.path("elsewhere/database.pdb")));

@@ -67,7 +67,7 @@ struct Ending {
     uint64_t request = 0;
 };
 
-Ending runPowerCycle(QApplication& application, int endings) {
+Ending runPowerCycle(QApplication& application) {
     const auto valueOf = [options = application.arguments()](const char* option, const char* otherwise) {
         const auto place = options.indexOf(option);
         return place < 0 ? otherwise : options.value(place + 1);
@@ -99,8 +99,6 @@ Ending runPowerCycle(QApplication& application, int endings) {
         };
         QMetaObject::invokeMethod(&window, end, Qt::QueuedConnection);
     };
-    QSocketNotifier ended(endings, QSocketNotifier::Read);
-    QObject::connect(&ended, &QSocketNotifier::activated, &window, &QWidget::close);
     DeviceThreads threads(device);
     window.show();
     if (isBehind) window.lower();
@@ -135,8 +133,10 @@ int main(int argc, char** argv) {
     QApplication application(argc, argv);
     application.setApplicationName("KvOS Simulator");
     look::apply();
+    QSocketNotifier ended(endings, QSocketNotifier::Read);
+    QObject::connect(&ended, &QSocketNotifier::activated, &application, &QApplication::closeAllWindows);
     try {
-        Ending ending = runPowerCycle(application, endings);
+        Ending ending = runPowerCycle(application);
         if (ending.restart) startAgain(ending);
         return ending.exitCode;
     } catch (const errors::SystemError& error) {

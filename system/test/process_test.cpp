@@ -74,12 +74,10 @@ TEST(Process, ChildrenStartedAtOnceDontShareTheirPipes) {
 }
 
 // Whoever waits for the end of a pipe or a lock would otherwise wait for them too.
-TEST(Process, WhatIsStartedInheritsNoOpenFileButThoseHandedOn) {
+TEST(Process, WhatOutlivesThisOneInheritsNoOpenFileButThoseHandedOn) {
     int ends[2];
     ASSERT_EQ(pipe(ends), 0); // as a library opens it
     const std::string openFiles = "ls /proc/$$/fd; true";
-    EXPECT_EQ(shell(openFiles).output, "0\n1\n2\n");
-
     const TemporaryFolder folder;
     const std::string list = folder / "list";
     process::startApart({"/bin/sh", "-c", "exec >" + list + ".new; " + openFiles + "; mv " + list + ".new " + list});
@@ -93,11 +91,12 @@ TEST(Process, WhatIsStartedInheritsNoOpenFileButThoseHandedOn) {
         process::NamedLock lock(name);
         lock.acquire();
         const int kept = lock.keep();
-        process::become({"sh", "-c", "exec >" + list + ".new; " + openFiles + "; rm " + list + "; exec sleep 60"},
+        // The last words come from the shell itself: a child of it would still have the lock for a moment.
+        process::become({"sh", "-c", "exec >" + list + ".new; " + openFiles + "; : >" + list + ".end; exec sleep 60"},
                         {kept});
     }
     process::NamedLock lock(name);
-    while (files::exists(list))
+    while (!files::exists(list + ".end"))
         usleep(1000);
     EXPECT_EQ(text::split(files::readText(list + ".new"), '\n').size(), 5); // with the lock and the end
     EXPECT_FALSE(lock.tryAcquire());

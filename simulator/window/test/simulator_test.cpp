@@ -84,6 +84,14 @@ TEST(Simulator, RestartsAlsoWhileOthersAreStarted) {
     user.join();
 }
 
+TEST(Simulator, EndsOnDemandAlsoWhileItOnlyShowsAMessage) {
+    SimulatorProcess simulator;
+    std::vector<std::string> another = simulator.commandLine();
+    another.insert(another.end() - 1, "QT_QPA_PLATFORM=minimal"); // with windows that nobody sees
+    another.insert(another.begin(), {"/usr/bin/timeout", "--kill-after=60", "2"});
+    EXPECT_EQ(process::run(another).exitCode, 124); // it ended by the first signal
+}
+
 TEST(Simulator, UploadedApplicationIsDebuggedAfterTheRestart) {
     SimulatorProcess simulator;
     TestImage application{.debug = true, .code = {pcode::HALT, pcode::RET}};
