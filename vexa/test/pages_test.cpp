@@ -95,6 +95,12 @@ protected:
         }
         QByteArray answer;
     };
+    // The program goes on until somebody asks for the page.
+    static int lineInPage(const std::string& page, Command command) {
+        if (!Ide::run(command) || !Ide::waitFor(State::running)) return -1;
+        const Browser browser(page);
+        return lineOfNextStop();
+    }
     // The next story finds a network without the cable.
     void TearDown() override {
         if (!IsSkipped()) enterOwnNetwork();
@@ -161,5 +167,36 @@ TEST_F(Pages, WithTwentyPagesTheBreakpointInThePageItselfHolds) {
         EXPECT_EQ(lineAfter(Command::run), 3) << page;
         Ide::run(Command::run);
         EXPECT_TRUE(browser.awaitEnd("end")) << page;
+    }
+}
+
+TEST_F(Pages, WhereAPageBeginsTheProgramStandsOnlyForItsUser) {
+    Sources sources = siteOf(12);
+    for (auto& [name, text] : sources)
+        if (name == "part.kbh") text = "menu()\n";
+    serve(sources);
+    for (const int line : {3, 6})
+        toggleBreakpoint("shared.kbs", line);
+
+    Ide::run(Command::pause);
+    ASSERT_TRUE(Ide::waitFor(State::paused));
+    ASSERT_TRUE(app().documents.OpenDocumentByPath("part.kbh"));
+    EXPECT_EQ(lineInPage(nameOf(0), Command::runToCursor), 1);
+    while (shownLine() != 8)
+        ASSERT_NE(lineAfter(Command::stepOver), -1);
+    EXPECT_EQ(lineInPage(nameOf(7), Command::stepOver), 1);
+    Ide::run(Command::run);
+
+    // The device may still have the breakpoints from before.
+    for (int page = 0; page < 100; ++page) {
+        Browser browser(nameOf(page % 12));
+        EXPECT_TRUE(eventually([&, turns = 0]() mutable {
+            if (++turns % 3 == 0) toggleBreakpoint("shared.kbs", turns % 2 ? 3 : 6);
+            if (app().session.state() == State::stopped) {
+                EXPECT_THAT(shownLine(), AnyOf(3, 6));
+                Ide::run(Command::run);
+            }
+            return (browser.answer += browser.readAll()).contains("end");
+        }));
     }
 }

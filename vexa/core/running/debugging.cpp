@@ -9,10 +9,12 @@
 
 namespace vexa {
 
+constexpr int noStep = -1, anyDepth = 256;
+
 void Session::Run() {
     runStarting();
     if (!isMachineKnown(state_)) return StartDebugAction({Goal::run});
-    if (!standsBeforeStop()) resume(&IKvDebuggee::Run);
+    if (!standsBeforeStop()) resume(noStep, &IKvDebuggee::Run);
 }
 
 void Session::SyncDebug() {
@@ -35,7 +37,7 @@ void Session::RunToCursor(std::function<std::optional<uint32_t>()> address) {
     if (!cursor_) return core_.output->Print("Line info not found.\n");
     if (standsBeforeStop()) return cursor_.reset();
     SendCodeBreakpoints();
-    resume([to = *cursor_](IKvDebuggee& device) { return device.RunTo(to); });
+    resume(noStep, [to = *cursor_](IKvDebuggee& device) { return device.RunTo(to); });
 }
 
 void Session::Pause() {
@@ -44,13 +46,13 @@ void Session::Pause() {
     if (state_ == State::running) debugCommand(&IKvDebuggee::Break);
 }
 
-void Session::StepInto() { step(&IKvDebuggee::StepInto); }
-void Session::StepOver() { step(&IKvDebuggee::StepOver); }
+void Session::StepInto() { step(anyDepth, &IKvDebuggee::StepInto); }
+void Session::StepOver() { step(callDepth(), &IKvDebuggee::StepOver); }
 void Session::StepOut() {
-    if (!standsBeforeStop()) resume(&IKvDebuggee::StepOut);
+    if (!standsBeforeStop()) resume(callDepth() - 1, &IKvDebuggee::StepOut);
 }
 void Session::StepInstruction() {
-    if (!leadsToCounter()) resume(&IKvDebuggee::StepInstruction);
+    if (!leadsToCounter()) resume(anyDepth, &IKvDebuggee::StepInstruction);
 }
 
 // Behind a halt or a fault the machine stands further than the user sees. A command that would end right there only
@@ -69,13 +71,13 @@ bool Session::standsBeforeStop() {
 }
 
 // The machine runs until it has left the code of its line.
-void Session::step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG)) {
+void Session::step(int depth, HRESULT (IKvDebuggee::*kind)(ULONG, ULONG)) {
     const uint32_t counter = machine_.m_Registers[registerPc];
     const auto line = core_.database.lineAt(counter);
     if (!line) return core_.output->Print("Line info not found.\n");
     const auto shown = arrow_ ? core_.database.lineAt(*arrow_) : std::nullopt;
     if (shown && shown->address != line->address && leadsToCounter()) return;
-    resume([kind, start = line->address, end = core_.database.endOf(*line)](IKvDebuggee& device) {
+    resume(depth, [kind, start = line->address, end = core_.database.endOf(*line)](IKvDebuggee& device) {
         return (device.*kind)(start, end - start);
     });
 }
@@ -85,9 +87,10 @@ static void leaveCallerFrame(ExecutionPoint& point) {
     if (point.place() && point.place()->isCallerFrame) point.ClearExecutionPoint();
 }
 
-void Session::resume(DebugCall call) {
+void Session::resume(int stepDepth, DebugCall call) {
     leaveCallerFrame(core_.executionPoint);
-    debugCommand([this, call](IKvDebuggee& device) {
+    debugCommand([=, this](IKvDebuggee& device) {
+        stepDepth_ = stepDepth;
         isTraceFetched_ = false;
         arrow_.reset();
         return call(device);
@@ -137,24 +140,27 @@ void Session::SetRegisterValue(Register which, uint32_t value) {
 void Session::SendCodeBreakpoints() {
     areBreakpointsDue_ = !isMachineKnown(state_);
     if (areBreakpointsDue_) return;
+    if (state_ == State::running) BeginDebugCommand();
+    expect(giveBreakpoints(*core_.target.debuggee));
+}
+
+HRESULT Session::giveBreakpoints(IKvDebuggee& device) {
     const bool hadRoom = deviceBreakpoints_.hasRoomForAll();
     std::vector<ULONG> addresses = deviceBreakpoints_.choose(cursor_);
     if (hadRoom && !deviceBreakpoints_.hasRoomForAll())
         core_.output->Print("The target device has no room for the breakpoints of all pages that share their code, and "
                             "some run past them. One in the page itself always holds.\n");
-    if (state_ == State::running) BeginDebugCommand();
-    expect(core_.target.debuggee->SetCodeBreakpoints(addresses.empty() ? nullptr : addresses.data(),
-                                                     int(addresses.size())));
+    return device.SetCodeBreakpoints(addresses.data(), int(addresses.size()));
 }
 
 // A page begins, and the device gets its breakpoints. For the user the program just runs.
 bool Session::passesGate() {
     const uint32_t counter = machine_.m_Registers[registerPc];
-    if (arrow_ || isPauseRequested_ || hasStopped(state_) || !deviceBreakpoints_.isGate(counter)) return false;
-    deviceBreakpoints_.noteStop(counter);
-    resume([this](IKvDebuggee& device) {
-        std::vector<ULONG> addresses = deviceBreakpoints_.choose(cursor_);
-        com::check(device.SetCodeBreakpoints(addresses.data(), int(addresses.size())));
+    const bool hasArrived = isPauseRequested_ || cursor_ == counter || callDepth() <= stepDepth_;
+    if (hasArrived || arrow_ || hasStopped(state_) || !deviceBreakpoints_.isGate(counter)) return false;
+    deviceBreakpoints_.noteStop(counter, callDepth());
+    resume(stepDepth_, [this](IKvDebuggee& device) {
+        com::check(giveBreakpoints(device));
         return device.LastRunCommand();
     });
     return true;
@@ -240,7 +246,7 @@ void Session::printTrace(std::span<const BYTE> string) {
     if (state_ != State::runningTrace) return;
     if (isPauseRequested_) return debugCommand(&IKvDebuggee::Break);
     if (errand_.goal != Goal::none) return arrive();
-    resume(&IKvDebuggee::LastRunCommand);
+    resume(stepDepth_, &IKvDebuggee::LastRunCommand);
 }
 
 }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 namespace vexa {
 
@@ -34,18 +35,19 @@ std::set<uint32_t> DeviceBreakpoints::eventsAround(uint32_t address) const {
     return events;
 }
 
-void DeviceBreakpoints::noteStop(uint32_t address) {
+void DeviceBreakpoints::noteStop(uint32_t address, int callDepth) {
     if (!core_.database) return;
     const std::set<uint32_t> events = eventsAround(address);
     if (events.size() != 1) return; // any of them may have called what they share
-    std::erase(recentEvents_, *events.begin());
-    recentEvents_.insert(recentEvents_.begin(), *events.begin());
+    const uint32_t event = *events.begin();
+    if (!recentEvents_.empty() && recentEvents_.front() == event) return;
+    std::erase(recentEvents_, event);
+    recentEvents_.insert(recentEvents_.begin(), event);
+    mayOneWait_ = callDepth > 0;
 }
 
 std::vector<uint32_t> DeviceBreakpoints::choose(std::optional<uint32_t> cursor) {
     stops_ = core_.breakpoints.addresses();
-    gates_.clear();
-    hasRoomForAll_ = true;
     if (!core_.database || !core_.project) return {stops_.begin(), stops_.end()};
     std::set<uint32_t> chosen = stops_;
     if (cursor) chosen.insert(*cursor);
@@ -65,26 +67,27 @@ DeviceBreakpoints::Addresses DeviceBreakpoints::chooseWithin(size_t room) {
         (isAlone ? result : events.size() != 1 ? common : ofEvents[*events.begin()]).push_back(address);
     }
     result.insert(result.end(), common.begin(), common.end());
-    hasRoomForAll_ = result.size() <= room;
+    hasRoomForAll_ = hasRoomForAll_ && result.size() <= room;
     result.resize(std::min(result.size(), room));
 
     Addresses order = recentEvents_;
     std::erase_if(order, [&](uint32_t event) { return !ofEvents.contains(event); });
     for (const auto& [event, own] : ofEvents)
         if (std::ranges::find(order, event) == order.end()) order.push_back(event);
+    const auto underWay = recentEvents_ | std::views::take(mayOneWait_ ? 2 : 1);
     size_t waiting = order.size(); // each of them needs a gate at least
     for (const uint32_t event : order) {
         --waiting;
         const Addresses& own = ofEvents[event];
         const size_t left = room - result.size();
-        const bool isCurrent = !recentEvents_.empty() && event == recentEvents_.front();
-        if (own.size() + (isCurrent || own.size() == 1 ? 0 : waiting) <= left) {
+        const bool isUnderWay = std::ranges::find(underWay, event) != underWay.end();
+        if (own.size() + (isUnderWay || own.size() == 1 ? 0 : waiting) <= left) {
             result.insert(result.end(), own.begin(), own.end());
         } else if (left == 0) {
             hasRoomForAll_ = false;
         } else if (std::ranges::find(result, event) == result.end()) {
             result.push_back(event);
-            if (!isStop(event)) gates_.insert(event);
+            gates_.insert(event);
         }
     }
     return result;

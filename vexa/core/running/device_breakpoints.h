@@ -17,15 +17,15 @@ public:
     explicit DeviceBreakpoints(const Core& core) : core_(core) {}
 
     void forget(); // at the beginning of a session
-    // The program has stopped there.
-    void noteStop(uint32_t address);
+    // The program has stopped there. While calls are open, another page or event may wait for this one.
+    void noteStop(uint32_t address, int callDepth);
     // What the device gets, on the way to the cursor if there is one.
     std::vector<uint32_t> choose(std::optional<uint32_t> cursor);
 
-    // Of the last choice.
-    bool isGate(uint32_t address) const { return gates_.contains(address); }
     bool isStop(uint32_t address) const { return stops_.contains(address); } // also when it has found no room
-    bool hasRoomForAll() const { return hasRoomForAll_; }
+    // Also one of an earlier choice, which the device may have had until now.
+    bool isGate(uint32_t address) const { return gates_.contains(address) && !isStop(address); }
+    bool hasRoomForAll() const { return hasRoomForAll_; } // so far in this session
 
 private:
     using Addresses = std::vector<uint32_t>;
@@ -35,7 +35,8 @@ private:
     const Core& core_;
     std::set<uint32_t> stops_, gates_;
     bool hasRoomForAll_ = true;
-    Addresses recentEvents_; // the last one first; each is named by its first instruction
+    Addresses recentEvents_;  // the last one first; each is named by its first instruction
+    bool mayOneWait_ = false; // the second of them
 };
 
 }

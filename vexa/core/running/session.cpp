@@ -175,7 +175,7 @@ void Session::machineReported(State old) {
     if (hasArrived) cursor_.reset();
     if (now == State::stopped) {
         if (!arrow_) arrow_ = placeOfStop(core_.database, machine_);
-        deviceBreakpoints_.noteStop(machine_.m_Registers[registerPc]);
+        deviceBreakpoints_.noteStop(machine_.m_Registers[registerPc], callDepth());
     } else {
         arrow_.reset();
     }

@@ -134,12 +134,14 @@ private:
     void synchronize();
     bool leadsToCounter();
     bool standsBeforeStop();
-    void step(HRESULT (IKvDebuggee::*kind)(ULONG, ULONG));
-    void resume(DebugCall call);
+    int callDepth() const { return int(machine_.m_Registers[registerCallDepth]); }
+    void step(int depth, HRESULT (IKvDebuggee::*kind)(ULONG, ULONG));
+    void resume(int stepDepth, DebugCall call);
     void debugCommand(DebugCall call);
     void BeginDebugCommand();
     bool waitsForTrace(std::function<void()> command);
     void SendCodeBreakpoints();
+    HRESULT giveBreakpoints(IKvDebuggee& device);
     bool passesGate();
     void OnPCodeMachineStateChange();
     void fetchTrace();
@@ -171,7 +173,8 @@ private:
     // Where the user sees the machine while it stands: at its program counter, but for a halt or a fault, which is
     // shown at the instruction that has led to it.
     std::optional<uint32_t> arrow_;
-    std::optional<uint32_t> cursor_;                         // the program runs there, and hasn't stopped yet
+    std::optional<uint32_t> cursor_; // the program runs there, and hasn't stopped yet
+    int stepDepth_ = 0; // the last step also ends where an event begins, unless more calls than these are open there
     std::vector<KAVOR_MEMORY_BREAKPOINT> memoryBreakpoints_; // the newest first
 
     Listening listening_;
