@@ -111,6 +111,7 @@ private:
     void ParseStatements(bool isSingleLine = false);
     void ParseStatement(const Token& first);
     void ParseBlock(int kind, ADDRESS* exit = nullptr, bool isSingleLine = false);
+    void CloseIncludedScope(const Token& include);
     void ParseIf();
     void ParseSingleLineIf(const Token& then, ADDRESS& isFalse);
     void ParseSelect();

@@ -3,6 +3,8 @@
 namespace kb {
 
 bool CParser::ParseStatementBlock(bool isSingleLine) {
+    // What a line's header declares is known behind the line.
+    if (isSingleLine && NextCode() == keywordInclude) return ParseStatements(isSingleLine);
     BeginScope(Peek().pos);
     const bool isRead = com::get(*currentScope, &IKvScope::get_Level) <= scopeLimit_ && ParseStatements(isSingleLine);
     EndScope();

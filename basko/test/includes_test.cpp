@@ -49,6 +49,12 @@ TEST_F(Includes, AreReadInPlace) {
     EXPECT_EQ(parsing.globals() + parsing.marks(), "sub s(); once = 1; last = 2");
 }
 
+TEST_F(Includes, OfALineAreKnownBehindIt) {
+    files::replace(folder / "shared.kbh", "const five = 5\ndeclare total as byte\n");
+    parsing.parse("sub s(a as byte)\nif a then include \"shared.kbh\"\ntotal = five\nend sub");
+    EXPECT_EQ(parsing.globals() + parsing.marks(), "sub s(a as byte)");
+}
+
 TEST_F(Includes, ThatAreMissingAreMarkedAtTheirName) {
     const char* const text = "include \"nosuch.kbh\"\ninclude x\nincludepp \"\"\nconst a = 1";
     EXPECT_EQ(parsing.parse(text).marks(), "0:8+12 2:10+2");

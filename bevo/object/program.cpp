@@ -32,4 +32,12 @@ Symbol& Program::declare(Name& name, Symbol::Kind kind) {
     return symbol;
 }
 
+void Program::declareAgain(const Symbol& symbol) {
+    Symbol& again = declare(*symbol.name, symbol.kind);
+    again.value = symbol.value;
+    if (symbol.kind == Symbol::namesObject) again.object = symbol.object;
+    if (symbol.kind == Symbol::namesProcedure) again.procedure = symbol.procedure;
+    if (symbol.kind == Symbol::namesType) again.type = symbol.type;
+}
+
 void Program::declareValue(Name& name, const OperandRef& value) { declare(name, Symbol::namesValue).value = value; }

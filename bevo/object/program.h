@@ -30,6 +30,7 @@ public:
         return name.symbol && name.symbol->scope == &scope() ? name.symbol : nullptr;
     }
     Symbol& declare(Name& name, Symbol::Kind kind); // hides outer ones until the scope closes
+    void declareAgain(const Symbol& symbol);        // of a scope that has closed
     void declareValue(Name& name, const OperandRef& value);
 
     TypeTable types;

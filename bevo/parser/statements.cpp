@@ -1,6 +1,7 @@
 #include "bevo/compiler.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 static bool endsStatements(int kind) {
@@ -60,9 +61,31 @@ void CBasicCompiler::ParseStatement(const Token& first) {
 }
 
 void CBasicCompiler::ParseBlock(int kind, ADDRESS* exit, bool isSingleLine) {
+    const Token first = PeekToken();
     OpenScope(kind, exit);
     ParseStatements(isSingleLine);
+    if (isSingleLine && first.kind == keywordInclude)
+        CloseIncludedScope(first);
+    else
+        CloseScope();
+}
+
+// Of what a line includes, only the variables belong to the line. Others may count on the rest, such as procedures: an
+// "#ifndef" keeps a header from declaring them once more.
+void CBasicCompiler::CloseIncludedScope(const Token& include) {
+    std::vector<Symbol> lasting;
+    for (const Symbol* symbol = program.scope().lastSymbol; symbol; symbol = symbol->previous) {
+        const bool isVariable = symbol->value && symbol->value->isVariable();
+        if (!isVariable || symbol->value->variable->address->tag.kind != AddressTag::local) lasting.push_back(*symbol);
+    }
     CloseScope();
+    for (const Symbol& symbol : lasting | std::views::reverse) {
+        const Symbol* known = program.findInScope(*symbol.name);
+        const bool isDefined = symbol.kind == Symbol::namesType || (symbol.value && symbol.value->isConstant());
+        if (known && (isDefined || known->kind != symbol.kind))
+            RaiseErrorAt(include, 1010, "'%s' is already defined", symbol.name->text);
+        if (!known) program.declareAgain(symbol);
+    }
 }
 
 ADDRESS& CBasicCompiler::DefineHere(std::string_view name) {

@@ -1,6 +1,6 @@
 #include "testing/machine/program_machine.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 TEST(Programs, Numbers) {
     expectAll(
@@ -110,6 +110,10 @@ TEST(Programs, OneLineIfs) {
     device.addFile("part.kbh", "write(\"1\")\nIf off Then write(\"2\")\nInclude \"inner.kbh\"\nwrite(\"4\")");
     device.addFile("inner.kbh", "Dim n As Byte = 3\nwrite(str(n))\n");
     device.addFile("empty.kbh", "");
+    device.addFile("shared.kbh", "#ifndef SHARED\n#define SHARED\nConst FIVE = 5\nDeclare Sub tell(n As Byte)\n"
+                                 "Declare total As Byte\nType Pair\na As Byte\nEnd Type\n#endif");
+    device.addFile("one.kbh", "Include \"shared.kbh\"\nDim i As Byte = 1\ntell(i)");
+    device.addFile("two.kbh", "Include \"shared.kbh\"\nDim i As Byte = 2\ntell(i)");
     for (const Case& each : std::initializer_list<Case>{
              {"If off Then Include \"part.kbh\"\nwrite(\"x\")", "x"},
              {"If on Then Include \"part.kbh\"\nwrite(\"x\")", "1 3 4 x"},
@@ -118,10 +122,17 @@ TEST(Programs, OneLineIfs) {
              {"If off Then Include \"part.kbh\" Else Include \"inner.kbh\" write(\"z\")\nwrite(\"x\")", "3 z x"},
              {"If off Then Include \"empty.kbh\"\nwrite(\"x\")", "x"},
              {"If off Then If on Then Include \"part.kbh\" Else write(\"y\") Else write(\"z\")", "z"},
+             // Its variables are its own, but what it declares is known from there on.
+             {"If off Then Include \"shared.kbh\"\nDim p As Pair\np.a = FIVE\ntotal = 1\ntell(p.a + total)", "6"},
+             {"If off Then Include \"one.kbh\" Else Include \"two.kbh\"\ntell(FIVE)", "2 5"},
+             {"If on Then Include \"one.kbh\"\nIf on Then Include \"two.kbh\"\nDim i As Byte = 3\ntell(i)", "1 2 3"},
          }) {
         const std::string source = "Sub start()\nDim on As Boolean = True Dim off As Boolean = False\n";
-        EXPECT_EQ(device.run(source + each.statements + "\nEnd Sub"), each.printed) << each.statements;
+        const std::string others = "\nEnd Sub\nDim total As Byte\nSub tell(n As Byte)\nwrite(str(n))\nEnd Sub";
+        EXPECT_EQ(device.run(source + each.statements + others), each.printed) << each.statements;
     }
+    const std::string twice = "Sub start()\nConst FIVE = 6\nIf 1 = 2 Then Include \"shared.kbh\"\nEnd Sub";
+    EXPECT_THAT(device.run(twice), testing::EndsWith("(3): error C1010: 'FIVE' is already defined\n"));
 }
 
 TEST(Programs, Strings) {
