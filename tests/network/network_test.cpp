@@ -231,8 +231,10 @@ TEST(Network, PageObeysEachQuery) {
 
 TEST(Network, FormOfTheGuideWorksInTheTemplate) {
     ProjectCopy project("platforms/simulator/templates/Web page/src");
-    files::append(project / project.mainSource(), guideExample("pages", "Forms on web pages", "basic"));
-    files::replace(project / "index.html", guideExample("pages", "Forms on web pages", "html"));
+    const auto example = [](const char* marks) { return guideExample("pages", "Forms on web pages", marks); };
+    files::replace(project / "form.kbh", example("basic form.kbh"));
+    files::append(project / project.mainSource(), example("basic\n"));
+    files::replace(project / "index.html", example("html"));
     withCable([image = imageForCable(project)] {
         CableDevice device(image);
         waitForStart(device);
