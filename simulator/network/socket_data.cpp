@@ -266,8 +266,12 @@ void SocketData::addStateEvent() {
         Socket& socket = network_.table.sockets[event.object()];
         bool knows = socket.state == SocketState::closed && event.parameters[1] < codeResolving;
         if (!knows) return false;
-        for (SocketBuffer buffer : {SocketBuffer::transmit, SocketBuffer::combined})
-            buffers_.BufferDiscardRead(buffers_.of(socket.number, buffer));
+        // What was on its way to the last peer is not for the next one, unless the application calls the same again.
+        const bool isLost = socket.protocol == tcpSocket && socket.incomingMode;
+        for (SocketBuffer kind : {SocketBuffer::transmit, SocketBuffer::combined}) {
+            const BufferHandle buffer = buffers_.of(socket.number, kind);
+            isLost ? buffers_.BufferCommitRead(buffer) : buffers_.BufferDiscardRead(buffer);
+        }
         socket.state = SocketState::idle;
         device_.wakeMainLoop(); // somebody may wait for it
         return false;

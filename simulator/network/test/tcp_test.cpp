@@ -593,6 +593,18 @@ TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
     EXPECT_EQ(receive().tcp.flags, syn | ack);
 }
 
+TEST_F(TcpTest, NobodyGetsWhatWasOnItsWayToTheLastOne) {
+    connect();
+    write(0, "last");
+    device.settle();
+    expectSegment(ack | psh, known, "last");
+    send(rst);
+    handshake();
+    write(0, "next");
+    device.settle();
+    expectSegment(ack | psh, known, "next");
+}
+
 // It reads and answers in a loop that never ends.
 TEST_F(TcpTest, HandlerThatReadsOnServesTheNextOne) {
     listen(0, tcpSocket, "80");
