@@ -65,10 +65,8 @@ std::string SocketData::SocketRead(Socket& socket, size_t most) {
     Endings& endings = network_.table.endings;
     if (!data.empty())
         endings.wasRead(socket);
-    else if (most)
+    else if (most) // and not for want of room where it would go, or of a whole line
         endings.wasAsked(socket);
-    else // for want of room where it would go
-        endings.wasUsed(socket);
     // The peer may wait for room, and the application for the peer's end.
     if (socket.windowUpdatePending || socket.untoldState) device_.wakeMainLoop();
     return data;
