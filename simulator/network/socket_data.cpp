@@ -326,7 +326,9 @@ void SocketData::addCommands() {
     auto command = [&](uint32_t number, MessageKind message) {
         add(number, [=, this](Syscall&) {
             bool isServed = current().httpMode && message != messageSocketConnect;
-            if (isServed) return;
+            // Closing what is closed would meet the next peer.
+            const bool isOver = message != messageSocketConnect && !current().inUse() && !current().connectWaits;
+            if (isServed || isOver) return;
             // Who only follows the peer, when told of its end, has not read what came before.
             bool follows = device_.machine.event().code == eventSocketState;
             if (message == messageSocketClose && !follows) network_.table.endings.letEnd(current());
