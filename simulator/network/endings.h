@@ -8,13 +8,15 @@
 //      SOCK_CLOSED. After a reset it hears only that, also no sooner.
 //   3. The next peer gets the socket when the handlers that worked for the last one have ended.
 //
-// But a handler may never read the rest, or wait for just this end. So 1 and 2 also come when the handlers have left
-// the socket alone for half a second, and sooner, after 50 ms, when they ask how it stands all the time. Who goes on
-// asking after 2 works for the next peer from then on.
+// But a handler may never read the rest, or wait for just this end. So 1 and 2 each also come when the handlers have
+// left the socket alone for half a second, and sooner, after 50 ms, when they ask how it stands all the time. Who goes
+// on asking after 2 works for the next peer from then on. Nothing waits after sock.timeout, or after a sock.close that
+// is not itself the answer to a state.
 //
 // Only time in which the handlers had a turn counts. It doesn't while one calculates, while something waits to be sent,
 // or while they wait for another socket. When that one's handler keeps them from coming, five seconds are enough: it
-// may wait for them.
+// may wait for them. It is 50 ms for a socket that accepts nobody: the handler has called a server with it, and may
+// wait for that one's end.
 
 #include "simulator/device/events.h"
 #include "simulator/network/socket.h"

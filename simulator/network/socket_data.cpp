@@ -65,10 +65,8 @@ std::string SocketData::SocketRead(Socket& socket, size_t most) {
     Endings& endings = network_.table.endings;
     if (!data.empty())
         endings.wasRead(socket);
-    else if (most)
+    else if (most) // and not for want of room where it would go, or of a whole line
         endings.wasAsked(socket);
-    else // for want of room where it would go
-        endings.wasUsed(socket);
     // The peer may wait for room, and the application for the peer's end.
     if (socket.windowUpdatePending || socket.untoldState) device_.wakeMainLoop();
     return data;
@@ -266,8 +264,12 @@ void SocketData::addStateEvent() {
         Socket& socket = network_.table.sockets[event.object()];
         bool knows = socket.state == SocketState::closed && event.parameters[1] < codeResolving;
         if (!knows) return false;
-        for (SocketBuffer buffer : {SocketBuffer::transmit, SocketBuffer::combined})
-            buffers_.BufferDiscardRead(buffers_.of(socket.number, buffer));
+        // What was on its way to the last peer is not for the next one, unless the application calls the same again.
+        const bool isLost = socket.protocol == tcpSocket && socket.incomingMode;
+        for (SocketBuffer kind : {SocketBuffer::transmit, SocketBuffer::combined}) {
+            const BufferHandle buffer = buffers_.of(socket.number, kind);
+            isLost ? buffers_.BufferCommitRead(buffer) : buffers_.BufferDiscardRead(buffer);
+        }
         socket.state = SocketState::idle;
         device_.wakeMainLoop(); // somebody may wait for it
         return false;
@@ -324,7 +326,9 @@ void SocketData::addCommands() {
     auto command = [&](uint32_t number, MessageKind message) {
         add(number, [=, this](Syscall&) {
             bool isServed = current().httpMode && message != messageSocketConnect;
-            if (isServed) return;
+            // Closing what is closed would meet the next peer.
+            const bool isOver = message != messageSocketConnect && !current().inUse() && !current().connectWaits;
+            if (isServed || isOver) return;
             // Who only follows the peer, when told of its end, has not read what came before.
             bool follows = device_.machine.event().code == eventSocketState;
             if (message == messageSocketClose && !follows) network_.table.endings.letEnd(current());

@@ -307,8 +307,7 @@ Sub answer(text As String)
 End Sub
 
 Sub line_by_line()
-    Dim size As Byte = instr(1, sock.peek(255), ";", 1)
-    If size > 0 Then answer(sock.read(size))
+    answer(sock.read(instr(1, sock.peek(255), ";", 1)))
 End Sub
 
 Sub pause(time As Word)

@@ -548,9 +548,11 @@ TEST_F(TcpTest, WhoCallsRightBehindTheLastOneGetsItsSocket) {
         device.testHost().network.arriving.push_back({call, {}});
         device.pass();
         expectNothing();
+        device.call(227); // for the one that has ended
     };
     command(0, 228);
     EXPECT_EQ(receive().tcp.flags, syn | ack);
+    expectNothing();
 }
 
 TEST_F(TcpTest, WhoCallsWhileAConnectionEndsIsNotRefused) {
@@ -591,6 +593,18 @@ TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
     device.eventRules[eventSocketData].end(event);
     device.settle();
     EXPECT_EQ(receive().tcp.flags, syn | ack);
+}
+
+TEST_F(TcpTest, NobodyGetsWhatWasOnItsWayToTheLastOne) {
+    connect();
+    write(0, "last");
+    device.settle();
+    expectSegment(ack | psh, known, "last");
+    send(rst);
+    handshake();
+    write(0, "next");
+    device.settle();
+    expectSegment(ack | psh, known, "next");
 }
 
 // It reads and answers in a loop that never ends.
@@ -673,8 +687,8 @@ TEST_F(TcpTest, ConnectOnAClosedSocketWaitsUntilItIsIdle) {
             if (event.parameters[1] != 0x04) return;
             for (uint32_t call : test.calls) {
                 device.call(call);
-                EXPECT_TRUE(device.pass());
-                EXPECT_FALSE(device.pass()); // and it rests meanwhile
+                device.pass();
+                EXPECT_FALSE(device.pass()); // it rests meanwhile
             }
             expectNothing();
         };
