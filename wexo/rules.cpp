@@ -28,7 +28,8 @@ ShortInteger Rules::inRegister(const Operand& operand) const {
     const auto signIf = [](bool hasSign) { return hasSign ? UpperHalf::sign : UpperHalf::zeros; };
     if (operand.is(EKvWatchValue_Const)) return {signIf(database_.toLong(operand.constant) < 0), true};
     if (operand.upperHalf == UpperHalf::anything) return {operand.upperHalf, false};
-    return {signIf(com::get(*operand.valueType(), &IKvType::get_IsSignedType)), false};
+    const Ref<IKvType> type = operand.registerType ? operand.registerType : operand.valueType();
+    return {signIf(com::get(*type, &IKvType::get_IsSignedType)), false};
 }
 
 bool Rules::meetAsWords(EKvRelOp op, const Operand& left, const Operand& right) const {

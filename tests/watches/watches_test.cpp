@@ -392,6 +392,7 @@ int a[2] = {3, 4};
                               {"bool", "v - u == cold + 101"},
                               {"bool", "none - one == u"},
                               {"bool", "u <= -2"},
+                              {"bool", "((one & 1) | u) <= i"},
                               {"bool", "u + v > 60000"},
                               {"bool", "~u == 0"},
                               {"unsigned long", "l * d"},
