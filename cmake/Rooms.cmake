@@ -51,6 +51,8 @@ function(expose_headers target scope)
   file(MAKE_DIRECTORY ${parent})
   file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${view}/${room} SYMBOLIC)
   target_include_directories(${target} ${scope} ${view})
+  # Else a failing test would name the file of whichever clone has filled the cache.
+  target_compile_options(${target} ${scope} -ffile-prefix-map=${view}/=)
 endfunction()
 
 # Replaces the files of each folder in the list by one file that includes them. Most of the compiler's time goes into
