@@ -1,5 +1,6 @@
 #include "vexa/panes/output/output_lines.h"
 
+#include "system/files.h"
 #include "vexa/core/open_project.h"
 
 #include <algorithm>
@@ -44,19 +45,30 @@ OutputLines::Waiting OutputLines::takeWaiting() {
     return std::exchange(waiting_, {count() - 1, {}});
 }
 
+// Those of a search are indented. A bare name may begin with a blank.
+static std::string_view withoutIndent(std::string_view path) {
+    const std::string_view rest = path.substr(std::min(path.find_first_not_of(" \t"), path.size()));
+    return rest.starts_with('/') ? rest : path;
+}
+
 void OutputLines::locate(int index, std::string_view text, const OpenProject* project) {
     Line& line = lines_.at(size_t(index));
     const auto location = project ? ParseOutputLocation(text) : std::nullopt;
-    line.file = location ? fileNamed(location->file, *project) : nullptr;
+    line.file = location ? fileNamed(withoutIndent(location->file), *project) : nullptr;
     if (!line.file) return;
     line.sourceLine = std::max(location->line, 1) - 1;
     holdsTargets_ = true;
 }
 
+// The project finds files by their names alone, but an error may lie in a header that it doesn't list.
+static bool isOtherFile(std::string_view path, const std::string& found) {
+    return path.starts_with('/') && path != found && files::exists(path) && !files::isSameFile(path, found);
+}
+
 std::shared_ptr<const OutputLines::File> OutputLines::fileNamed(std::string_view name, const OpenProject& project) {
     if (const auto known = files_.find(name); known != files_.end()) return known->second;
     std::shared_ptr<const File> file;
-    if (const Ref<IPlixItem> item = project.FindItem(name))
+    if (const Ref<IPlixItem> item = project.FindItem(name); item && !isOtherFile(name, fullPathOf(*item)))
         file = std::make_shared<File>(
             File{fullPathOf(*item), (isLibraryItem(*item) ? "(lib)\\" : "(prj)\\") + fileNameOf(*item)});
     return files_.emplace(name, file).first->second;

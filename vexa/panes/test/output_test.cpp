@@ -138,6 +138,8 @@ TEST_F(OutputWindow, LeadsToErrorsInHeadersPagesAndConditions) {
 
 TEST_F(OutputWindow, LeadsToItemsOfEveryKindAndToNothingElse) {
     openPage();
+    files::makeFolders(folder + "other");
+    files::replace(folder + "other/page.kbh", "");
     const struct {
         std::string line;
         const char *shown, *place;
@@ -149,6 +151,8 @@ TEST_F(OutputWindow, LeadsToItemsOfEveryKindAndToNothingElse) {
          "main.kbs:1"},
         {fullPathOf(*app().project->FindItem("dates.kbs")) + "(4): x", "(lib)\\dates.kbs(4): x", "dates.kbs:4"},
         {folder + "other.kbs(3): error C1: x", nullptr, nullptr},
+        {folder + "other/page.kbh(3): error C1: x", nullptr, nullptr},
+        {"/gone/page.kbh(3): error C1: x", nullptr, "page.kbh:3"},
         {"main.kbs: no line", "main.kbs: no line", nullptr},
     };
     for (const auto& [line, shown, expected] : cases) {

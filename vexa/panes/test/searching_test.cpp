@@ -134,6 +134,20 @@ TEST_F(Searching, ReadsWhatTheUserWouldSee) {
     EXPECT_EQ(found("start"), "  (prj)\\data.bin(1):  start\n");
 }
 
+TEST_F(Searching, LeadsToEachOfSeveralFilesOfOneName) {
+    for (const char* name : {"demo/a", "demo/b"})
+        files::makeFolders(ide.home / name);
+    open({{"a/pump.kbs", "Dim speed1 As Byte\n"}, {"b/pump.kbs", "Dim speed2 As Byte\n"}});
+    for (const auto& search :
+         {+[] { CFindInFilesDlg::Search("speed", {}, ""); }, +[] { CFindUnusedItemsDlg::search({}); }}) {
+        search();
+        for (const char* name : {"a/pump.kbs", "b/pump.kbs"}) {
+            ide.run(Command::nextResult);
+            EXPECT_EQ(app().documents.GetActiveDocument()->path(), folder + name);
+        }
+    }
+}
+
 TEST_F(Searching, IsStoppedByEscapeOrTheProjectsEndAndTakesNoOtherKey) {
     open({{"a.txt", "x\nx\nx\n"}});
     show("a.txt");
