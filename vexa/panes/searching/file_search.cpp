@@ -10,13 +10,15 @@ namespace vexa {
 static constexpr std::string_view allFiles = ".*", lineEnds = "\r\n";
 
 std::vector<std::string> parseFilePatterns(std::string_view text) {
+    text = text::trim(text);
     if (text.empty()) return {std::string(allFiles)};
     std::vector<std::string> patterns;
     while (!text.empty()) {
         if (text.front() == '*') text.remove_prefix(1);
         const size_t separator = text.find_first_of(",;");
-        if (separator > 0) patterns.emplace_back(text.substr(0, separator));
-        text = separator == text.npos ? "" : text.substr(separator + 1);
+        const std::string_view ending = text::trim(text.substr(0, separator));
+        if (!ending.empty() || separator == text.npos) patterns.emplace_back(ending);
+        text = separator == text.npos ? "" : text::trim(text.substr(separator + 1));
     }
     return patterns;
 }

@@ -7,7 +7,7 @@
 
 namespace vexa {
 
-// The endings that "*.kbs,*.kh;main.kc" names. ".*" stands for all files.
+// The endings that "*.kbs, *.kh;main.kc" names. ".*" stands for all files.
 std::vector<std::string> parseFilePatterns(std::string_view text);
 bool MatchesFilePattern(std::string_view path, const std::vector<std::string>& patterns);
 

@@ -42,7 +42,8 @@ TEST(FilePatterns, NameTheEndingsOfPaths) {
     const std::pair<const char*, const char*> cases[] = {
         {"*.kbs;*.kh", "a.KBS b.kh "}, {",*.kh;;*.kc,", "b.kh c.kc "}, {"*", "a.KBS b.kh c.kc d "},
         {"*.*", "a.KBS b.kh c.kc d "}, {"", "a.KBS b.kh c.kc d "},     {"*,*.kc", "c.kc "},
-        {"*.kc, *.kh", "c.kc "},       {"/w/b.kh", "b.kh "},           {"/long/w/b.kh", ""},
+        {"/w/b.kh", "b.kh "},          {"/long/w/b.kh", ""},           {" *.kc , *.kh ; ", "b.kh c.kc "},
+        {"* , *.kc", "c.kc "},         {" ", "a.KBS b.kh c.kc d "},
     };
     for (const auto& [patterns, expected] : cases) {
         std::string matching;
