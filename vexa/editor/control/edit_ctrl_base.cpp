@@ -120,7 +120,10 @@ bool CSourceEditCtrlBase::InsertTextBlock(std::string_view block) {
     });
 }
 
-bool CSourceEditCtrlBase::SelectionSpansLines() const { return LineFromPosition(GetAnchor()) != GetCurrentLine(); }
+// A column without width selects nothing.
+bool CSourceEditCtrlBase::SelectionSpansLines() const {
+    return hasSelection() && LineFromPosition(GetAnchor()) != GetCurrentLine();
+}
 
 std::string CSourceEditCtrlBase::WordAtCaret() const {
     const std::string line = GetLine(GetCurrentLine());

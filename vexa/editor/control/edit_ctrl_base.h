@@ -129,6 +129,7 @@ private:
     bool receive(const std::function<void()>& insert);
 
     std::optional<TextRange> nextHit(const TextSearch& search, int from) const;
+    std::vector<TextRange> selectedRanges() const;
     bool selectHit(std::optional<TextRange> hit);
     void forgetHitLeft();
 

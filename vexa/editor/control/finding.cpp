@@ -64,22 +64,49 @@ auto CSourceEditCtrlBase::FindNextForReplace(std::string_view text, std::string_
     return selectHit(next) ? ReplaceStep::replacedAndFound : ReplaceStep::replacedLast;
 }
 
+// A rectangle has one in each of its rows, from the anchor's to the caret's.
+std::vector<TextRange> CSourceEditCtrlBase::selectedRanges() const {
+    std::vector<TextRange> ranges;
+    for (long index = 0; index < send(SCI_GETSELECTIONS); ++index)
+        ranges.push_back({int(send(SCI_GETSELECTIONNSTART, index)), int(send(SCI_GETSELECTIONNEND, index))});
+    return ranges;
+}
+
 std::optional<int> CSourceEditCtrlBase::ReplaceAll(std::string_view text, std::string_view replacement,
                                                    TextSearch::Options options, bool inSelection) {
     const TextSearch search(text, options);
-    const auto range = [&] { return inSelection ? selection() : TextRange{0, GetLength()}; };
-    if (!search.first(textView(), range())) return 0;
+    const auto ranges = [&] { return inSelection ? selectedRanges() : std::vector{TextRange{0, GetLength()}}; };
+    const auto hasHit = [&](TextRange range) { return search.first(textView(), range).has_value(); };
+    if (std::ranges::none_of(ranges(), hasHit)) return 0;
 
     std::vector<TextRange> hits;
     const bool isReplaced = edit([&] {
-        const TextRange before = range();
-        hits = search.all(textView(), before);
-        int growth = 0;
+        const std::vector<TextRange> searched = ranges();
+        const int anchor = int(send(SCI_GETRECTANGULARSELECTIONANCHOR));
+        const int caret = int(send(SCI_GETRECTANGULARSELECTIONCARET));
+        for (const TextRange range : searched)
+            std::ranges::copy(search.all(textView(), range), std::back_inserter(hits));
+        std::ranges::sort(hits, {}, &TextRange::start);
+
+        std::vector<int> growth{0}; // of the text before each hit, and of the whole text
         for (const TextRange hit : hits) {
-            ReplaceRange({hit.start + growth, hit.end + growth}, replacement);
-            growth += int(replacement.size()) - hit.length();
+            ReplaceRange({hit.start + growth.back(), hit.end + growth.back()}, replacement);
+            growth.push_back(growth.back() + int(replacement.size()) - hit.length());
         }
-        if (inSelection) SetSel(before.start, before.end + growth);
+        if (!inSelection) return;
+
+        const auto moved = [&](int position) {
+            const auto next = std::ranges::upper_bound(hits, position, {}, &TextRange::end);
+            return position + growth[size_t(next - hits.begin())];
+        };
+        if (!send(SCI_SELECTIONISRECTANGLE)) return SetSel(moved(searched[0].start), moved(searched[0].end));
+        send(SCI_SETRECTANGULARSELECTIONANCHOR, moved(anchor));
+        send(SCI_SETRECTANGULARSELECTIONCARET, moved(caret));
+        // Rows may have grown apart, and the user may go on with another text for the same column.
+        for (size_t row = 0; row < searched.size(); ++row) {
+            send(SCI_SETSELECTIONNSTART, long(row), moved(searched[row].start));
+            send(SCI_SETSELECTIONNEND, long(row), moved(searched[row].end));
+        }
     });
     return isReplaced ? std::optional(int(hits.size())) : std::nullopt;
 }

@@ -56,6 +56,31 @@ TEST_F(Finding, ReplacesInsideARangeThatMovesWithTheText) {
     }
 }
 
+// With the rows of a table in which only the middle column is selected.
+TEST_F(Finding, ReplacesInARectangleOnly) {
+    open({{"notes.txt", ""}});
+    const std::string table = "1,1,1\n0,0,0\n1,\n0,0,0\n1,1,1\n";
+    const int topLeft = 2, topRight = 3, bottomLeft = 23, bottomRight = 24;
+    for (const auto& [anchor, caret] :
+         {std::pair(topLeft, bottomRight), {bottomRight, topLeft}, {topRight, bottomLeft}}) {
+        editor().load(table);
+        editor().send(Editor::SCI_SETRECTANGULARSELECTIONANCHOR, anchor);
+        editor().send(Editor::SCI_SETRECTANGULARSELECTIONCARET, caret);
+        const std::tuple<const char*, const char*, int, const char*> steps[] = {
+            {"1", "high", 2, "1,high,1\n0,0,0\n1,\n0,0,0\n1,high,1\n"},
+            {"0", "low", 2, "1,high,1\n0,low,0\n1,\n0,low,0\n1,high,1\n"},
+            {"1", "", 0, "1,high,1\n0,low,0\n1,\n0,low,0\n1,high,1\n"},
+        };
+        for (const auto& [wanted, replacement, count, after] : steps) {
+            EXPECT_EQ(editor().ReplaceAll(wanted, replacement, {}, true), count);
+            EXPECT_EQ(editor().GetText(), after);
+        }
+        ide.run(Command::undo);
+        ide.run(Command::undo);
+        EXPECT_EQ(editor().GetText(), table);
+    }
+}
+
 TEST_F(Finding, TheDialogReportsAndRemembers) {
     open({{"main.kbs", ""}});
     set("^x=1\nx|=1\nx=1\n");
