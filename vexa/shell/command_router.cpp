@@ -54,6 +54,8 @@ void CommandRouter::noteFocus(QWidget* widget) {
     update();
 }
 
+QWidget* CommandRouter::lastFocus() const { return lastFocus_ && lastFocus_->isVisible() ? lastFocus_ : nullptr; }
+
 void CommandRouter::setActiveView(QWidget* view) {
     activeView_ = view;
     update();
@@ -73,7 +75,7 @@ const Handler* CommandRouter::find(Command command, QWidget* from) const {
         return handlers != handlers_.end() && handlers->second.contains(command) ? &handlers->second.at(command)
                                                                                  : nullptr;
     };
-    if (!from && lastFocus_ && lastFocus_->isVisible()) from = lastFocus_;
+    if (!from) from = lastFocus();
     for (const QWidget* widget = from; widget; widget = widget->parentWidget())
         if (const Handler* handler = handlerOf(widget)) return handler;
     // The view, or the part of it that takes its focus.

@@ -42,6 +42,7 @@ public:
     // For as long as the widget lives.
     Handler& on(QWidget* context, Command command, std::function<void()> run);
     void setActiveView(QWidget* view);
+    QWidget* lastFocus() const; // menus, bars and dialogs only borrow it; null when it can't be seen any more
 
     // `from` stands in for the widget with the focus.
     bool isEnabled(Command command, QWidget* from = nullptr) const;

@@ -1,6 +1,7 @@
 #include "vexa/editor/component/scintilla_ctrl.h"
 
 #include "common/look/look.h"
+#include "vexa/editor/text/words.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
@@ -60,6 +61,23 @@ void CScintillaCtrl::SetSel(int anchor, int caret) {
     };
     send(SCI_SETSEL, betweenCharacters(anchor), betweenCharacters(caret));
     send(SCI_CHOOSECARETX); // Up and Down start from here
+}
+
+// A column without width selects nothing.
+bool CScintillaCtrl::SelectionSpansLines() const {
+    return hasSelection() && LineFromPosition(GetAnchor()) != GetCurrentLine();
+}
+
+std::string CScintillaCtrl::WordAtCaret() const {
+    const std::string line = GetLine(GetCurrentLine());
+    const TextRange word = wordAround(line, GetCaretColumn());
+    return line.substr(size_t(word.start), size_t(word.length()));
+}
+
+std::string CScintillaCtrl::selectionOrWord() const {
+    if (hasSelection() && !SelectionSpansLines()) return GetSelText();
+    const std::string dotted = DottedWordAt(GetLine(GetCurrentLine()), GetCaretColumn()), word = WordAtCaret();
+    return dotted.find(word) != dotted.npos ? dotted : word;
 }
 
 void CScintillaCtrl::scrollToLine(int firstLine) {

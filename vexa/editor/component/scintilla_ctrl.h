@@ -55,6 +55,9 @@ public:
     int GetCaretColumn() const { return GetCurrentPos() - PositionFromLine(GetCurrentLine()); }
     TextRange selection() const { return {ask(SCI_GETSELECTIONSTART), ask(SCI_GETSELECTIONEND)}; }
     bool hasSelection() const { return !ask(SCI_GETSELECTIONEMPTY); }
+    bool SelectionSpansLines() const;
+    std::string WordAtCaret() const;
+    std::string selectionOrWord() const; // "ser.baudrate" is one word; a selection of several lines counts as none
     // These four scroll the caret into view.
     void SetSel(int anchor, int caret);
     void SetSel(TextRange range) { SetSel(range.start, range.end); }

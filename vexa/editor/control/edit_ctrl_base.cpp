@@ -2,7 +2,6 @@
 
 #include "vexa/editor/component/lexer_host.h"
 #include "vexa/editor/control/scroll_bar_overlay.h"
-#include "vexa/editor/text/words.h"
 #include "vexa/shell/application.h"
 
 namespace vexa {
@@ -118,23 +117,6 @@ bool CSourceEditCtrlBase::InsertTextBlock(std::string_view block) {
         InsertText(end, text);
         SetSel(end + chosen.start, end + chosen.end);
     });
-}
-
-// A column without width selects nothing.
-bool CSourceEditCtrlBase::SelectionSpansLines() const {
-    return hasSelection() && LineFromPosition(GetAnchor()) != GetCurrentLine();
-}
-
-std::string CSourceEditCtrlBase::WordAtCaret() const {
-    const std::string line = GetLine(GetCurrentLine());
-    const TextRange word = wordAround(line, GetCaretColumn());
-    return line.substr(size_t(word.start), size_t(word.length()));
-}
-
-std::string CSourceEditCtrlBase::selectionOrWord() const {
-    if (hasSelection() && !SelectionSpansLines()) return GetSelText();
-    const std::string dotted = DottedWordAt(GetLine(GetCurrentLine()), GetCaretColumn()), word = WordAtCaret();
-    return dotted.find(word) != dotted.npos ? dotted : word;
 }
 
 }

@@ -64,10 +64,6 @@ public:
     // At the end, behind an empty line. What stands between two "$" is selected.
     bool InsertTextBlock(std::string_view block);
 
-    bool SelectionSpansLines() const;
-    std::string WordAtCaret() const;
-    std::string selectionOrWord() const; // "ser.baudrate" is one word; a selection of several lines counts as none
-
     // transfer.cpp
     void Paste();
     bool CanPaste() const;

@@ -17,7 +17,11 @@ CSourceEditCtrl* sourceEditorOf(const CVexaDocument* document) {
 
 CSourceEditCtrlBase* GetActiveEditor() { return editorOf(app().documents.GetActiveDocument()); }
 
+// While the output has the focus, what stands there is meant.
 std::string GetEditorSelectionOrWord() {
+    const auto* output = dynamic_cast<const CScintillaCtrl*>(app().output);
+    if (output && output == app().commands.lastFocus())
+        if (const std::string text = output->selectionOrWord(); !text.empty()) return text;
     CVexaDocument* active = app().documents.GetActiveDocument();
     return active ? active->selectionOrWord() : "";
 }

@@ -5,6 +5,7 @@
 #include "vexa/editor/control/view_settings.h"
 #include "vexa/editor/dialogs/goto_dialog.h"
 #include "vexa/editor/dialogs/replace_dialog.h"
+#include "vexa/editor/views/active_editor.h"
 #include "vexa/editor/views/markers.h"
 #include "vexa/editor/views/printing.h"
 #include "vexa/shell/application.h"
@@ -70,7 +71,7 @@ void CSourceViewBase::addEditCommands() {
 void CSourceViewBase::addFindCommands() {
     CommandRouter& commands = app().commands;
     const auto find = [this] {
-        if (const std::string text = editor_.selectionOrWord(); !text.empty()) app().searchBar->setText(text);
+        if (const std::string text = GetEditorSelectionOrWord(); !text.empty()) app().searchBar->setText(text);
         app().searchBar->focus();
     };
     commands.on(this, Command::find, find);

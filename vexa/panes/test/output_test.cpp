@@ -257,6 +257,39 @@ TEST_F(OutputWindow, TakesAnyBytesAndNoKeys) {
     EXPECT_FALSE(ide.run(Command::clearOutput));
 }
 
+TEST_F(OutputWindow, TellsWhatToFindWhileItHasTheFocus) {
+    struct Bar : SearchBar {
+        void setText(const std::string& text) override { wanted = text; }
+        std::string wanted;
+    } bar;
+    app().searchBar = &bar;
+    open({{"main.kbs", "count = 1\n"}});
+    show("main.kbs");
+    app().frame().pane(Command::outputPane).ShowPane(true);
+    output().Print("undeclared identifier 'z1'\nEnd\n");
+    const int end = int(output().text().size());
+    const struct {
+        QWidget* focused;
+        int anchor, caret;
+        const char* wanted;
+    } cases[] = {
+        {&output(), 11, 24, "identifier 'z"}, {&output(), 24, 24, "z1"},    {&output(), 11, 28, "End"},
+        {&output(), end, end, "count"},       {&editor(), 11, 24, "count"},
+    };
+    for (const auto& [focused, anchor, caret, wanted] : cases) {
+        output().SetSel(anchor, caret);
+        focused->setFocus();
+        ide.run(Command::find);
+        EXPECT_EQ(bar.wanted, wanted);
+    }
+    output().setFocus();
+    output().SetSel(24, 24);
+    app().frame().pane(Command::outputPane).ShowPane(false);
+    ide.run(Command::find);
+    EXPECT_EQ(bar.wanted, "count");
+    app().searchBar = nullptr;
+}
+
 TEST_F(OutputWindow, OpensTheSettingsByItsLink) {
     open({{"main.kbs", ""}});
     app().frame().pane(Command::outputPane).ShowPane(true);
