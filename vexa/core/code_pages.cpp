@@ -34,6 +34,18 @@ constexpr CodePage knownPages[] = {
     {28598, "Hebrew ISO 8859-8", "ISO-8859-8"},
 };
 
+// The IDE offers none of these, but a project from elsewhere may name them.
+constexpr int otherDosPages[] = {437, 737, 775, 850, 852, 855, 858, 860, 861, 863, 865, 869};
+constexpr int otherWindowsPages[] = {874,   932,   949,   1250,  1253,  1257,  1258,  10000, 10006,
+                                     10007, 10029, 10081, 28592, 28594, 28597, 28603, 51949};
+
+std::string converterNameOf(int codePage) {
+    const CodePage* page = std::ranges::find(knownPages, codePage, &CodePage::number);
+    if (page != std::end(knownPages)) return page->converter ? page->converter : "";
+    if (std::ranges::count(otherDosPages, codePage)) return text::format("ibm-%d", codePage);
+    return std::ranges::count(otherWindowsPages, codePage) ? text::format("windows-%d", codePage) : "";
+}
+
 // An undefined byte is shown as the character of a private plane that no code page has.
 constexpr char32_t firstByteCharacter = 0x10FF00;
 
@@ -59,10 +71,9 @@ void restoreByte(const void* isComplete, UConverterFromUnicodeArgs* arguments, c
 }
 
 icu::LocalUConverterPointer converterOf(int codePage) {
-    const CodePage* page = std::ranges::find(knownPages, codePage, &CodePage::number);
+    const std::string name = converterNameOf(codePage);
     UErrorCode error = U_ZERO_ERROR;
-    return icu::LocalUConverterPointer(
-        page != std::end(knownPages) && page->converter ? ucnv_open(page->converter, &error) : nullptr);
+    return icu::LocalUConverterPointer(name.empty() ? nullptr : ucnv_open(name.c_str(), &error));
 }
 
 }

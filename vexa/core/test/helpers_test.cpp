@@ -53,14 +53,27 @@ TEST(CodePages, ConvertAndLoseNoByte) {
     EXPECT_EQ(lacking.bytes, "a\x80?");
     EXPECT_FALSE(lacking.isComplete);
 
-    for (const CodePage& page : codePages()) {
+    const auto test = [](int page, bool isConverted) {
         std::string bytes;
         for (int byte = 0; byte < 256; ++byte)
             bytes += {char(byte), '\n'};
-        const std::string text = decodeText(bytes, page.number);
-        EXPECT_EQ(text == bytes, page.number == 65001) << page.description;
-        const EncodedText back = encodeText(text, page.number);
-        EXPECT_TRUE(back.isComplete && back.bytes == bytes) << page.description;
+        const std::string text = decodeText(bytes, page);
+        EXPECT_EQ(text != bytes, isConverted) << page;
+        const EncodedText back = encodeText(text, page);
+        EXPECT_TRUE(back.isComplete && back.bytes == bytes) << page;
+    };
+    for (const CodePage& page : codePages())
+        test(page.number, page.number != 65001);
+    constexpr int ebcdic = 37, utf16 = 1200, utf7 = 65000;
+    for (const int page : {-1, 0, 1, ebcdic, utf16, utf7})
+        test(page, false);
+    const std::tuple<int, const char*, const char*> others[] = {
+        {437, "\x81\xB0", "ü░"},  {850, "\x9B", "ø"},        {865, "\x9B", "ø"},
+        {1250, "\xB9\x9C", "ąś"}, {28592, "\xB1\xB6", "ąś"}, {932, "\x82\xA0\\", "あ\\"},
+    };
+    for (const auto& [page, bytes, text] : others) {
+        EXPECT_EQ(decodeText(bytes, page), text);
+        test(page, true);
     }
 }
 
