@@ -24,8 +24,10 @@ protected:
             names += fileNameOf(*item) + " ";
         return names;
     }
-    void openFour() {
-        open({{"d.kbs", ""}, {"B.kbs", ""}, {"a.kbs", ""}, {"c.kc", ""}});
+    void openFour(const Files& others = {}) {
+        Files files{{"d.kbs", ""}, {"B.kbs", ""}, {"a.kbs", ""}, {"c.kc", ""}};
+        files.insert(files.end(), others.begin(), others.end());
+        open(files);
         app().frame().pane(Command::projectBrowserPane).ShowPane(false);
         app().frame().pane(Command::fileBrowserPane).ShowPane(false);
         row("Source").setExpanded(true);
@@ -100,6 +102,36 @@ TEST_F(FilesPane, SelectsSeveralFilesButNoneThatIsOutOfSight) {
     EXPECT_FALSE(row("Source").isExpanded());
     EXPECT_THAT(tree().selectedItems(), testing::IsEmpty());
     EXPECT_FALSE(app().projectTree->caretItem());
+}
+
+TEST_F(FilesPane, ShiftSelectsFromTheCaretOnInPlaceOfWhatWasSelected) {
+    openFour({{"above.kbh", ""}, {"below.txt", ""}});
+    row("Header").setExpanded(true);
+    row("Resource").setExpanded(true);
+    clickOn(row("Source/a"));
+    clickOn(row("Source/c"), Qt::ControlModifier);
+    clickOn(row("Source/d"), Qt::ShiftModifier);
+    EXPECT_EQ(selected(), "c.kc d.kbs ");
+    clickOn(row("Source/B"), Qt::ShiftModifier);
+    EXPECT_EQ(selected(), "B.kbs c.kc ");
+    clickOn(row("Source/d"), Qt::ShiftModifier | Qt::ControlModifier);
+    EXPECT_EQ(selected(), "B.kbs c.kc d.kbs ");
+
+    clickOn(row("Source/a"));
+    show("d.kbs");
+    clickOn(row("Source/c"), Qt::ShiftModifier);
+    EXPECT_EQ(selected(), "c.kc d.kbs ");
+    QTest::keyClick(&tree(), Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), "B.kbs c.kc d.kbs ");
+    QTest::keyClick(&tree(), 'D', Qt::ShiftModifier); // finds the next name with it
+    EXPECT_EQ(selected(), "d.kbs ");
+
+    clickOn(row("Source/a"));
+    row("Source").setExpanded(false);
+    clickOn(row("Resource/below"), Qt::ShiftModifier);
+    EXPECT_EQ(selected(), "below.txt ");
+    row("Source").setExpanded(true);
+    EXPECT_EQ(selected(), "below.txt ");
 }
 
 TEST_F(FilesPane, SelectsWithARubberBandUntilEscape) {

@@ -33,6 +33,36 @@ void CMultiTree::deselectChildren(QTreeWidgetItem& parent) {
     }
 }
 
+// Shift selects all between two rows in place of what was selected; with Ctrl, it adds them.
+QItemSelectionModel::SelectionFlags CMultiTree::selectionCommand(const QModelIndex& index, const QEvent* event) const {
+    using enum QItemSelectionModel::SelectionFlag;
+    if (!event) return ClearAndSelect | Rows; // of a row that was found by typing
+    const auto command = PaneTree::selectionCommand(index, event);
+    const bool adds = static_cast<const QInputEvent*>(event)->modifiers() & Qt::ControlModifier;
+    return isRange(command) && !adds ? command | Clear : command;
+}
+
+// The band has the same flag.
+bool CMultiTree::isRange(QItemSelectionModel::SelectionFlags command) const {
+    return command & QItemSelectionModel::Current && state() != DragSelectingState;
+}
+
+// A range begins at the caret, and goes on from its beginning for as long as nothing else moves the caret.
+void CMultiTree::prepareRange() {
+    if (currentIndex() != rangeEnd_) rangeStart_ = currentIndex();
+}
+
+// By itself the view would begin at its last click, wherever the caret is, and even where that row can't be seen.
+void CMultiTree::setSelection(const QRect& area, QItemSelectionModel::SelectionFlags command) {
+    rangeEnd_ = isRange(command) ? currentIndex() : QModelIndex();
+    if (!isRange(command)) return PaneTree::setSelection(area, command);
+    QModelIndex start = rangeStart_.isValid() ? rangeStart_ : rangeEnd_;
+    while (visualRect(start).isEmpty() && start.parent().isValid())
+        start = start.parent();
+    if (!(command & QItemSelectionModel::Clear)) command &= ~QItemSelectionModel::Current; // what is added stays
+    PaneTree::setSelection({visualRect(start).center(), visualRect(rangeEnd_).center()}, command);
+}
+
 // Esc is the band's, and stops no session.
 bool CMultiTree::event(QEvent* event) {
     if (event->type() != QEvent::ShortcutOverride || !bandStart_) return PaneTree::event(event);
@@ -41,7 +71,10 @@ bool CMultiTree::event(QEvent* event) {
 }
 
 void CMultiTree::keyPressEvent(QKeyEvent* event) {
-    if (event->key() != Qt::Key_Escape || !bandStart_) return PaneTree::keyPressEvent(event);
+    if (event->key() != Qt::Key_Escape || !bandStart_) {
+        prepareRange();
+        return PaneTree::keyPressEvent(event);
+    }
     endBand();
     stopAutoScroll();
     setState(NoState);
@@ -49,10 +82,13 @@ void CMultiTree::keyPressEvent(QKeyEvent* event) {
 }
 
 void CMultiTree::mousePressEvent(QMouseEvent* event) {
+    prepareRange();
     PaneTree::mousePressEvent(event);
     QTreeWidgetItem* row = itemAt(event->pos());
     const bool isOnExpandButton = row && row->childCount() && event->pos().x() < visualItemRect(row).left();
-    if (event->button() == Qt::LeftButton && !isOnExpandButton) bandStart_ = event->pos() + scrolledBy();
+    const bool isEndOfRange = row && event->modifiers() & Qt::ShiftModifier;
+    if (event->button() == Qt::LeftButton && !isOnExpandButton && !isEndOfRange)
+        bandStart_ = event->pos() + scrolledBy();
 }
 
 // The view selects, and scrolls, by itself; the band only shows what it does.
