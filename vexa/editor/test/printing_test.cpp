@@ -73,6 +73,22 @@ TEST_F(Printing, PagesHaveTheirNumbersAndTheirShareOfTheText) {
     EXPECT_THAT(files::readText(ide.home / "main.pdf"), HasSubstr(text::format("/Count %d", all.pages().size())));
 }
 
+TEST_F(Printing, ALineGoesOnOverPages) {
+    std::string words;
+    for (int word = 1; word <= 9999; ++word)
+        words += text::format("w%d ", word);
+    open({{"notes.txt", "first\n" + words + "\nlast"}});
+    NotingPrinter printer;
+    print(editor(), document().path(), printer);
+    EXPECT_GT(printer.pages().size(), 10u);
+    std::string printed;
+    for (const std::string& page : printer.pages())
+        for (const std::string& piece : text::split(page, '|'))
+            if (piece.starts_with('w')) printed += piece + " ";
+    EXPECT_EQ(printed, words);
+    EXPECT_THAT(printer.pages().back(), HasSubstr("|last|"));
+}
+
 TEST_F(Printing, ASelectionPrintsAlone) {
     open({{"notes.txt", ""}});
     set("one\ntwo^three\nfour|five\n");

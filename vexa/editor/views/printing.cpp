@@ -107,6 +107,9 @@ private:
             text = editor.GetText({0, start_}) + editor.GetSelText();
         }
         copy_.load(text);
+        copy_.styleUpTo(copy_.GetLength());
+        QObject::disconnect(&copy_, &Editor::SCN_STYLENEEDED, nullptr, nullptr); // pieces of lines keep their styles
+        copy_.send(Editor::SCI_SETUNDOCOLLECTION, false);
         copy_.send(Editor::SCI_SETPRINTCOLOURMODE, Editor::SC_PRINT_BLACKONWHITE);
         copy_.send(Editor::SCI_SETPRINTWRAPMODE, Editor::SC_WRAP_WORD);
         copy_.send(Editor::SCI_SETEXTRADESCENT, leading());
@@ -127,13 +130,36 @@ private:
         footer_.draw(painter, body_, bottom + footer_.height(), bottom + footer_.height() / 2, path_, page);
     }
 
-    // False when the page takes no text.
+    // False when the page takes no text. For each page the component lays out all of a line, so of a huge one it gets
+    // no more than a page can take.
     bool formatPage(QPainter& painter, bool isDrawn) {
-        painter.save();
-        const int next =
-            int(copy_.SendScintilla(Editor::SCI_FORMATRANGE, isDrawn, &painter, body_, start_, copy_.GetLength()));
-        painter.restore();
+        constexpr int most = 1 << 15;
+        const int line = copy_.LineFromPosition(start_), lineStart = copy_.PositionFromLine(line);
+        if (start_ - lineStart > most) {
+            copy_.DeleteRange({lineStart, start_});
+            start_ = lineStart;
+        }
+        const int cut = start_ + most;
+        const bool isHuge = copy_.GetLineEndPosition(line) > cut;
+        if (isHuge) copy_.InsertText(cut, "\n");
+        const int end = format(painter, isDrawn, {start_, isHuge ? cut : copy_.GetLength()});
+        if (isHuge) copy_.DeleteRange({cut, cut + 1});
+        const int next = isHuge ? std::min(end, cut) : end;
         return std::exchange(start_, next) < next;
+    }
+
+    // Gives the end of what the page takes. In a line that goes on before and behind the page, the component adds what
+    // stands before it once more. That shows when it begins a character later.
+    int format(QPainter& painter, bool isDrawn, TextRange range) {
+        const auto endFrom = [&](int start, bool draws) {
+            painter.save();
+            const long end = copy_.SendScintilla(Editor::SCI_FORMATRANGE, draws, &painter, body_, start, range.end);
+            painter.restore();
+            return int(end);
+        };
+        const int end = endFrom(range.start, isDrawn);
+        const int before = range.start - copy_.PositionFromLine(copy_.LineFromPosition(range.start));
+        return before && endFrom(range.start + 1, false) != end ? end - before : end;
     }
 
     QPrinter& printer_;
