@@ -9,27 +9,22 @@ using namespace pcode;
 OperandRef CodeGenerator::Index(const OperandRef& base, const OperandRef& index) {
     if (base->is(OperandKind::call)) return Index(CopyToTemporary(base), index);
 
-    DATA_TYPE* type = nullptr;
-    uint32_t offset = 0;
     const bool isFixed = index->isConstant();
     const int64_t number = isFixed ? ConstantAsInteger(*index) : 0;
     if (base->type->code == MOFA_TYPE_ARRAY) {
         const auto& array = static_cast<const ARRAY_TYPE&>(*base->type);
         if (isFixed && (number < 0 || number >= array.count))
             RaiseError(1029, "array index '%d' is out of bounds ('%d' elements in array)", number, array.count);
-        type = array.element;
-        offset = uint32_t(number) * type->size + 2;
     } else {
         const auto& structure = static_cast<const STRUCT_TYPE&>(*base->type);
         if (number < 0 || number >= int64_t(structure.members.size()))
             RaiseError(1029, "struct member index '%d' is out of bounds ('%d' members in struct '%s')", number,
                        structure.members.size(), structure.name);
-        type = structure.members[size_t(number)].type;
-        offset = structure.members[size_t(number)].offset;
     }
-    if (isFixed && base->isVariable() && !base->variable->isByRef()) return fixedElement(base, type, offset);
+    const Part part = partOf(*base->type, uint32_t(number));
+    if (isFixed && base->isVariable() && !base->variable->isByRef()) return fixedElement(base, part.type, part.offset);
 
-    OperandRef element = makeOperand(OperandKind::element, type);
+    OperandRef element = makeOperand(OperandKind::element, part.type);
     element->base = base;
     if (base->is(OperandKind::element)) {
         element->base = base->base;

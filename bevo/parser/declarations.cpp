@@ -1,3 +1,4 @@
+#include "bevo/code/constants.h"
 #include "bevo/compiler.h"
 
 // Initialisation outside procedures goes into its own section, which runs before anything else.
@@ -76,6 +77,20 @@ OperandRef CBasicCompiler::findVariable(const Token& name, DATA_TYPE* type, bool
     return known->value;
 }
 
+// Dim Ref length As Word = Ref packet(4): a number may be wider than an array's elements where it still lies in the
+// array. Of an index that only the running program knows, any might do.
+static bool liesInArray(const DATA_TYPE* number, const Operand& element) {
+    if (!element.base || !canReferTo(element.type, number)) return false;
+    const DATA_TYPE* whole = element.base->type;
+    Part part{element.base->type, 0};
+    for (const OperandRef& index : element.items) {
+        whole = part.type;
+        part = partOf(*whole, index->isConstant() ? uint32_t(ConstantAsInteger(*index)) : 0);
+    }
+    const uint32_t offset = element.isVariable() ? element.variable->address->value : part.offset;
+    return whole->code == MOFA_TYPE_ARRAY && uint64_t(offset) + number->size <= whole->size;
+}
+
 // r = Ref x: the variable refers to x from now on.
 void CBasicCompiler::bindReference(const OperandRef& variable) {
     if (!variable->isVariable() || !variable->variable->isByRef())
@@ -83,7 +98,7 @@ void CBasicCompiler::bindReference(const OperandRef& variable) {
     const OperandRef target = ParseExpression();
     const bool isPlace = target->isVariable() ? !target->variable->isTemporary() : target->is(OperandKind::element);
     if (!isPlace) RaiseError(1037, "you can only get reference of variable");
-    if (!canReferTo(variable->type, target->type))
+    if (!canReferTo(variable->type, target->type) && !liesInArray(variable->type, *target))
         RaiseError(1036, "reference type mismatch: required:'%s', passed: '%s'", nameOf(variable->type),
                    nameOf(target->type));
     code.PassReference(*variable->variable, target);

@@ -66,6 +66,15 @@ uint32_t ElementCount(const DATA_TYPE* type) {
     }
 }
 
+Part partOf(const DATA_TYPE& whole, uint32_t number) {
+    if (whole.code == MOFA_TYPE_ARRAY) {
+        DATA_TYPE* element = static_cast<const ARRAY_TYPE&>(whole).element;
+        return {element, number * element->size + 2};
+    }
+    const STRUCT_TYPE::Member& member = static_cast<const STRUCT_TYPE&>(whole).members[number];
+    return {member.type, member.offset};
+}
+
 DATA_TYPE* TypeTable::ConstantType(int64_t minimum, int64_t maximum) {
     static constexpr struct {
         MOFA_DATA_TYPES code;

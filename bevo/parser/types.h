@@ -88,6 +88,13 @@ bool canReferTo(const DATA_TYPE* reference, const DATA_TYPE* variable);
 
 uint32_t ElementCount(const DATA_TYPE* type); // CountOf
 
+// An element of an array, or a member of a structure.
+struct Part {
+    DATA_TYPE* type;
+    uint32_t offset;
+};
+Part partOf(const DATA_TYPE& whole, uint32_t number);
+
 class TypeTable {
 public:
     DATA_TYPE* simple(MOFA_DATA_TYPES code) { return &simple_[size_t(code) - 1]; }

@@ -237,6 +237,8 @@ TEST_F(Messages, Statements) {
              {"b = Ref w", "C1035: on the left of '= ref' there must be a reference to variable"},
              {"ByR(b)", "C1036: function 'ByR' byref argument type mismatch: required:'word', passed: 'byte'"},
              {"p = Ref b", "C1036: reference type mismatch: required:'word', passed: 'byte'"},
+             {"p = Ref t.m", "C1036: reference type mismatch: required:'word', passed: 'byte'"},
+             {"p = Ref a(9)", "C1036: reference type mismatch: required:'word', passed: 'byte'"},
              {"p = Ref s", "C1036: reference type mismatch: required:'word', passed: 'string(255)'"},
              {"p = Ref 5", "C1037: you can only get reference of variable"},
              {"Dim Ref f As Boolean = Ref (b = 1)", "C1037: you can only get reference of variable"},

@@ -177,6 +177,7 @@ TEST(Programs, ArraysAndStructures) {
 TEST(Programs, Procedures) {
     expectAll(
         "Dim w As Word = 5 Dim l As Long = 6 Dim a(3) As Word = {1, 2, 3} Type P x As Byte End Type Dim g As P\n"
+        "Dim bytes(3) As Byte = {1, 2, 3} Type Packet data(5) As Byte tail As Byte End Type Dim packets(2) As Packet\n"
         "Declare Function twice(n As Word) As Word\n"
         "Sub grow(ByRef n As Word, by As Byte)\nn = n + by\nEnd Sub\n"
         "Function twice(n As Word) As Word\ntwice = n * 2\nEnd Function\n"
@@ -194,6 +195,10 @@ TEST(Programs, Procedures) {
             {"print(half(3)) print(half(half(w)))", "1.5 1.25"},
             {"mark(g) print(g.x)", "9"},
             {"Dim Ref r As Word\nr = Ref w r = 7 print(w) r = Ref a(2) r = r + 1 print(a(2))", "7 4"},
+            {"Dim Ref r As Word = Ref bytes(1)\nprint(r) r = &h102 print(bytes(1)) print(bytes(2))", "770 2 1"},
+            {"w = 1 Dim Ref r As Dword = Ref packets(w).data(w)\nr = 0 r = r - 1 print(packets(1).data(1)) "
+             "print(packets(1).data(4)) print(packets(1).tail)",
+             "255 255 0"},
             {"lamp.level = 3 lamp.level = lamp.level * 2 + 1 print(lamp.level) If Not (lamp.level = 7) Then print(0)",
              "7"},
             {"DoEvents print(1)", "1"},
