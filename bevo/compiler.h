@@ -59,7 +59,8 @@ private:
     void bindReference(const OperandRef& variable);
     class InitialisationCode;
     void ParseInitializer(const OperandRef& target); // {1, 2, {3, 4}}
-    const Token& ExpectNewName();                    // which the innermost scope doesn't know yet
+    bool hasGapsAhead(const DATA_TYPE& type, size_t& ahead);
+    const Token& ExpectNewName(); // which the innermost scope doesn't know yet
     void ParseConst();
     void ParseEnum();
     void ParseStruct();

@@ -20,6 +20,7 @@ public:
     Variable& NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag);
     void AllocateVariable(Operand& variable, bool isPublic);
     void InitVariable(const OperandRef& variable); // sets up headers of strings, arrays and structures
+    void Clear(const OperandRef& whole);           // an array or a structure, whatever it has held
     OperandRef NewTemporary(DATA_TYPE* type);
     OperandRef CopyToTemporary(const OperandRef& value);
 
@@ -84,6 +85,7 @@ private:
     OperandRef foldBinary(int operation, const Operand& left, const Operand& right);
 
     // variables.cpp
+    void clearNumbers(const OperandRef& part);
     OperandRef newTemporary(uint8_t flags, DATA_TYPE* type);
 
     // registers.cpp

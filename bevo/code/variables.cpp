@@ -1,5 +1,7 @@
 #include "bevo/code/code_generator.h"
 
+#include <algorithm>
+
 Variable& CodeGenerator::NewVariable(uint8_t flags, std::string_view name, DATA_TYPE* type, const AddressTag& tag) {
     return program.variables.emplace_back(flags, 0, name, type, &emitter.NewDataAddress(tag));
 }
@@ -37,14 +39,52 @@ void CodeGenerator::ClearResult(Variable& result) {
         Load(registerA, IntegerConstant(0));
         storeRegister(*place, 1);
         break;
-    case MOFA_TYPE_STRUCT: {
-        const std::vector<uint8_t> zeros(result.type->size);
-        CallWithAddress("!load", place, emitter.readOnly.add(zeros).references, IntegerConstant(result.type->size));
-        InitVariable(place);
+    case MOFA_TYPE_STRUCT: Clear(place); break;
+    default: clearNumbers(place);
+    }
+}
+
+void CodeGenerator::Clear(const OperandRef& whole) {
+    if (!Program::FindSymbol(names.find("!load"))) {
+        clearNumbers(whole);
+        return InitVariable(whole);
+    }
+    const uint32_t size = whole->type->size;
+    uint32_t start = 0, piece = size;
+    if (!whole->variable->isByRef()) {
+        if (size == whole->type->payload + 2) start = 2; // it has no other header, and this one is set up
+        piece = std::min(size - start, 512u);            // for constants there is little room
+    }
+    ReferenceList& zeros = emitter.readOnly.add(std::vector<uint8_t>(piece)).references;
+    for (uint32_t at = start; at < size; at += piece)
+        CallWithAddress("!load", at ? fixedElement(whole, whole->type, at) : whole, zeros,
+                        IntegerConstant(std::min(piece, size - at)));
+    if (!start) InitVariable(whole);
+}
+
+// One by one, for platforms that can't load many at once.
+void CodeGenerator::clearNumbers(const OperandRef& part) {
+    if (part->is(OperandKind::element)) return clearNumbers(DerefToTemp(part));
+    const uint32_t count = ElementCount(part->type);
+    switch (part->type->code) {
+    case MOFA_TYPE_STRING: break;
+    case MOFA_TYPE_ARRAY: {
+        if (!count) break;
+        const OperandRef index = NewTemporary(types.simple(MOFA_TYPE_WORD));
+        Assign(index, IntegerConstant(0));
+        ADDRESS& next = NewCodeAddress("!clear");
+        emitter.DefineLabel(next);
+        clearNumbers(Index(part, index));
+        Assign(index, BinaryOperation('+', index, IntegerConstant(1)));
+        JumpIfTrue(Compare('<', index, IntegerConstant(count)), next);
         break;
     }
-    case MOFA_TYPE_REAL: Assign(place, RealConstant(0)); break;
-    default: Assign(place, IntegerConstant(0));
+    case MOFA_TYPE_STRUCT:
+        for (uint32_t member = 0; member < count; ++member)
+            clearNumbers(Index(part, IntegerConstant(member)));
+        break;
+    case MOFA_TYPE_REAL: Assign(part, RealConstant(0)); break;
+    default: Assign(part, IntegerConstant(0));
     }
 }
 

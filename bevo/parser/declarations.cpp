@@ -39,6 +39,10 @@ void CBasicCompiler::ParseDim(bool isPublic) {
         ExpectToken(keywordRef);
         bindReference(variable);
     } else {
+        // Outside procedures new variables are empty, and texts always are. All else holds what the memory held before.
+        const bool holdsAnything = isDefinition && program.current && !isString(element);
+        size_t ahead = 0;
+        if (holdsAnything && PeekToken().kind == '{' && hasGapsAhead(*variable->type, ahead)) code.Clear(variable);
         ParseNewValue(variable);
     }
 }
@@ -102,6 +106,36 @@ void CBasicCompiler::bindReference(const OperandRef& variable) {
         RaiseError(1036, "reference type mismatch: required:'%s', passed: '%s'", nameOf(variable->type),
                    nameOf(target->type));
     code.PassReference(*variable->variable, target);
+}
+
+// Whether the braces that begin so many tokens ahead leave out a part of such a variable: {{1, 2}, , {5}}. Then `ahead`
+// is behind them. Broken ones are left to whoever parses them.
+bool CBasicCompiler::hasGapsAhead(const DATA_TYPE& type, size_t& ahead) {
+    const Nesting level(*this);
+    const bool hasParts = type.code == MOFA_TYPE_ARRAY || type.code == MOFA_TYPE_STRUCT;
+    const uint32_t count = ElementCount(&type);
+    uint32_t index = 0, given = 0;
+    int parentheses = 0;
+    bool hasValue = false, hasGaps = false;
+    ++ahead;
+    while (true) {
+        const int kind = PeekToken(ahead).kind;
+        if (kind == tokenEnd || kind == keywordEnd) return false;
+        if (kind == '{') {
+            hasGaps |= hasGapsAhead(hasParts && index < count ? *partOf(type, index).type : type, ahead);
+            hasValue = true;
+            continue;
+        }
+        ++ahead;
+        if (parentheses || (kind != ',' && kind != '}')) {
+            parentheses += (kind == '(') - (kind == ')');
+            hasValue = true;
+            continue;
+        }
+        given += std::exchange(hasValue, false);
+        if (kind == '}') return hasGaps || given < count;
+        ++index;
+    }
 }
 
 // {1, 2, {3, 4}}; an element that is left out keeps its value.

@@ -174,6 +174,50 @@ TEST(Programs, ArraysAndStructures) {
         });
 }
 
+// Each runs twice: the second time finds in memory what the first one has left there. Some platforms can't load many
+// zeros at once.
+TEST(Programs, WhatBracesLeaveOutOfANewVariableIsEmpty) {
+    const std::string header = ProgramMachine::platformHeader();
+    const size_t line = header.rfind('\n', header.find("!load("));
+    ProgramMachine small(16, 16), large(24, 32), smallOld(16, 16), largeOld(24, 32);
+    for (ProgramMachine* old : {&smallOld, &largeOld})
+        old->addFile("platform.kph", header.substr(0, line) + header.substr(header.find('\n', line + 1)));
+
+    for (const Case& each : std::initializer_list<Case>{
+             {"Dim k(4) As Word = {one}\nprint(k(0)) print(k(1)) print(k(3)) k = {9, 9, 9, 9}", "1 0 0"},
+             {"Dim k(3) As Byte = {}\nprint(k(0)) print(k(2)) k = {9, 9, 9}", "0 0"},
+             {"Dim k(3) As Word = {sum(1, 2), , sum((3), one)}\nprint(k(0)) print(k(1)) print(k(2)) k = {9, 9, 9}",
+              "3 0 4"},
+             {"Dim k(2, 2) As Long = {PAIR}\nprint(k(0, 0)) print(k(0, 1)) print(k(1, 1)) k = {{9, 9}, {9, 9}}",
+              "5 0 0"},
+             {"Dim k(3) As Word = {one REST\nprint(k(0)) print(k(2)) k = {9, 9, 9}", "1 0"},
+             {"Dim k(2) As Point = {, {, 3}}\nprint(k(0).x) print(k(1).x) print(k(1).y) k = {p, p}", "0 0 3"},
+             {"Dim k As Shape = {, {{one}, p}}\nshow(k)", ". 1 0 7 8 0 ."},
+             {"Dim k As Shape = {\"{,\"}\nshow(k)", "{,. 0 0 0 0 0 ."},
+             {"Dim k As Shape = made()\nshow(k) k = made() show(k)", ". 0 4 0 0 0 . . 0 4 0 0 0 ."},
+             {"Dim k(700) As Word = {, 2}\nprint(k(1)) print(k(256)) print(k(699)) k(256) = 9 k(699) = 9", "2 0 0"},
+             // Statements leave alone what they don't name.
+             {"Dim k(3) As Word = {one}\nk = {, 6} k = {, , 7} print(k(0)) print(k(1)) print(k(2))", "1 6 7"},
+         }) {
+        const std::string source =
+            "Sub print(text As String)\nwrite(text)\nEnd Sub\n"
+            "Type Point x As Word y As Word End Type\n"
+            "Type Shape name As String(3) corners(2) As Point scale As Real tags(2) As String(2) End Type\n"
+            "#define PAIR {5, }\n#define REST , , }\n"
+            "Dim one As Word = 1 Dim p As Point = {7, 8}\n"
+            "Function sum(a As Word, b As Word) As Word\nsum = a + b\nEnd Function\n"
+            "Sub show(ByRef s As Shape)\nprint(s.name + \".\") print(s.corners(0).x) print(s.corners(0).y) "
+            "print(s.corners(1).x) print(s.corners(1).y) print(s.scale) print(s.tags(1) + \".\")\n"
+            "s = {\"ab\", {{1, 2}, {3, 4}}, 5, {\"c\", \"d\"}}\nEnd Sub\n"
+            "Function made() As Shape\nmade.corners(0).y = 4\nEnd Function\n"
+            "Sub start()\nDim i As Byte\nFor i = 1 To 2\n" +
+            std::string(each.statements) + "\nNext\nEnd Sub";
+        const std::string twice = std::string(each.printed) + " " + each.printed;
+        for (ProgramMachine* machine : {&small, &large, &smallOld, &largeOld})
+            EXPECT_EQ(machine->run(source), twice) << each.statements;
+    }
+}
+
 TEST(Programs, Procedures) {
     expectAll(
         "Dim w As Word = 5 Dim l As Long = 6 Dim a(3) As Word = {1, 2, 3} Type P x As Byte End Type Dim g As P\n"
@@ -214,6 +258,7 @@ TEST(Programs, Pages) {
              {"<? Dim i As Byte For i = 1 To 3 ?><li><? write(str(i)) ?></li><? Next ?>end",
               "<li>1</li><li>2</li><li>3</li>end"},
              {"x<? If 1 = 2 Then ?>no<? Else ?>yes<? End If ?>", "xyes"},
+             {"<? Dim i As Byte For i = 1 To 2 Dim k(2) As Byte = {i} write(str(k(1))) k(1) = 5 Next ?>", "00"},
              // A one-line If ends with its block.
              {"<? Dim n As Byte = 7 ?><? If n > 10 Then write(\"!\") ?><? write(str(n)) ?>", "7"},
              {"<? If 1 = 1 Then write(\"a\") ?><? Else write(\"b\") ?><? write(\"c\") ?>", "ac"},
