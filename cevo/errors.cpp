@@ -195,15 +195,24 @@ void RaiseBackEndError(HRESULT result) {
     Raise(errorBackEnd, result, com::ComError(result, error.description).what());
 }
 
-void PrintWarning(const kpp::TSrcPos& pos, ECompilerError code, orx::sl::PackArguments numbers) {
-    RegisterErrorProvider();
+static void printWarning(const kpp::TSrcPos& pos, const GUID& domain, int code, orx::sl::PackArguments numbers) {
     orx::err::ErrorBuf record;
     std::string format;
     for (size_t i = 0; i < numbers.size(); ++i)
         format += "%d";
-    record.CreatePacked(compilerErrorDomain, code, format.c_str(), numbers);
+    record.CreatePacked(domain, code, format.c_str(), numbers);
     text::print("%s(%d) : warning C%d: %s\n", pos.file.GetView(), pos.line + 1, code,
                 orx::err::ErrorRef(record).GetDescription().GetView());
+}
+
+void PrintWarning(const kpp::TSrcPos& pos, ECompilerError code, orx::sl::PackArguments numbers) {
+    RegisterErrorProvider();
+    printWarning(pos, compilerErrorDomain, code, numbers);
+}
+
+void WarnOfMissingEndif(const kpp::TSrcPos& directive) {
+    kpp::RegisterErrorProviders();
+    printWarning(directive, kpp::ppErrorDomain, kpp::errorMissingEndif, {});
 }
 
 }

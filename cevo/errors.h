@@ -103,6 +103,7 @@ template <class... Arguments>
 [[noreturn]] void RaiseBackEndError(HRESULT result);
 
 void PrintWarning(const kpp::TSrcPos& pos, ECompilerError code, orx::sl::PackArguments numbers);
+void WarnOfMissingEndif(const kpp::TSrcPos& directive); // where nothing is left out
 
 // For the calls whose refusal is a fault of the source. Any other failing call ends the run as a ComError.
 inline void CheckHResult(HRESULT result) {

@@ -1,6 +1,7 @@
 #pragma once
 // Gives the BASIC parser the files that a BASIC header includes, and learns from it what is wrong in any of them.
 
+#include "cevo/errors.h"
 #include "common/model/buffer.h"
 #include "common/model/file_name_list.h"
 #include "common/tools/included_text.h"
@@ -36,6 +37,10 @@ public:
         return com::guard([&] {
             if (!firstError) firstError = {bstrUtf8(path), error};
         });
+    }
+
+    HRESULT OnMissingEndif(BSTR path, LONG line) override {
+        return com::guard([&] { WarnOfMissingEndif({bstrUtf8(path), line}); });
     }
 
     struct TErrorInFile {

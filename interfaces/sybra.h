@@ -111,6 +111,7 @@ struct IKvIncludeMgr : Interface<IUnknown, "{64CB37C4-C1A2-4BA5-86FD-52883112C27
 // interface hears of every error, in the included texts too.
 struct IKvErrorSink : Interface<IUnknown, "{D2FB31EF-9851-4AE3-87C6-81FA346EC89E}"> {
     virtual HRESULT OnError(BSTR path, IKvError* error) = 0;
+    virtual HRESULT OnMissingEndif(BSTR path, LONG line) = 0; // of the "#if"; no error, for an includer may have it
 };
 
 // One parse of one text: set the properties, call Parse, read the results.

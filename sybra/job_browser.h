@@ -31,8 +31,9 @@ public:
         return result;
     }
 
-    // Of errors in the included texts too.
-    HRESULT OnError(BSTR, IKvError*) override { return hasFoundErrors = true, S_OK; }
+    // In the included texts too.
+    HRESULT OnError(BSTR, IKvError*) override { return standsAlone = false, S_OK; }
+    HRESULT OnMissingEndif(BSTR, LONG) override { return standsAlone = false, S_OK; }
 
     HRESULT Wait(LONG, VARIANT_BOOL*) override { return refuse(); }
     HRESULT get_WorkerWindow(ULONG_PTR*) override { return refuse(); }
@@ -48,7 +49,7 @@ public:
     HRESULT GetAutoComplete(EKvLang, BSTR, LONG, LONG, IKvAutoComplete**) override { return refuse(); }
     HRESULT GetSnippet(EKvLang, BSTR, LONG, LONG, IKvSnippet**) override { return refuse(); }
 
-    bool hasFoundErrors = false; // for the client's thread once the parse is complete
+    bool standsAlone = true; // for the client's thread once the parse is complete
 
 private:
     static HRESULT refuse() { return com::fail(E_UNEXPECTED); }

@@ -83,7 +83,7 @@ void CKvBrowser::OnJobComplete(TJobList::iterator place) {
 void CKvBrowser::OnModuleParsed(const TJob& job) {
     CKvBrowserFile& file = *job.file;
     file.parses[job.kind].complete();
-    file.standsAlone = !job.browser->hasFoundErrors;
+    file.standsAlone = job.browser->standsAlone;
     file.errors = com::get(*job.parser, &IKvParser::get_ErrorList);
     file.undefinedCode = com::get(*job.parser, &IKvParser::get_UndefinedCodeList);
     const Ref<IKvModule> fresh = com::get(*job.parser, &IKvParser::get_Module);

@@ -212,6 +212,7 @@ TEST(Directives, ChooseAndFailAsInTheCompiler) {
         {"dim a as byte\n#if 1 / 0\n#endif\nconst b = 1", "a as byte ! 1:6+1"},
         {"#if " + repeated("-", 256) + "1\nconst a = 1\n#endif", "a = 1"},
         {"#if " + repeated("-", 257) + "1\nconst a = 1\n#endif", " ! 0:260+1"},
+        {"#if 1\nconst a = 1", "a = 1"},
         {"dim a as\n#else", "a as void ! 1:0+5"},
         {"sub s\n#endif\nend sub\nconst b = 1", "sub s() ! 1:0+6"},
         {"dim a as byte\nconst b = \"open", "a as byte; b = none ! 1:10+5"},

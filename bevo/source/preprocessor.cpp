@@ -4,6 +4,8 @@
 #include "bevo/source/keywords.h"
 #include "common/basic/conditions.h"
 
+static constexpr std::string_view missingEndif = "matching '#endif' not found";
+
 const Token& CPreProcessor::GetToken() {
     const Token& token = PeekToken();
     if (token.kind != tokenEnd) ++next_;
@@ -12,6 +14,7 @@ const Token& CPreProcessor::GetToken() {
 
 void CPreProcessor::Reset() {
     ClearInputs();
+    openGroups_.clear();
     output_.clear();
     next_ = 0;
     ended_ = false;
@@ -48,9 +51,9 @@ void CPreProcessor::step() {
         else
             output_.push_back(token);
         break;
-    case directiveIf: openGroup(condition() != 0); break;
-    case directiveIfdef: openGroup(macroOf(directiveName())); break;
-    case directiveIfndef: openGroup(!macroOf(directiveName())); break;
+    case directiveIf: openGroup(token, condition() != 0); break;
+    case directiveIfdef: openGroup(token, macroOf(directiveName())); break;
+    case directiveIfndef: openGroup(token, !macroOf(directiveName())); break;
     case directiveElse:
     case directiveElif:
     case directiveEndif:
@@ -70,8 +73,8 @@ void CPreProcessor::step() {
         const Token text = directiveText();
         throwError(text.position, 1006, "\"%s\"", text.text);
     }
-    case tokenEnd:
-        if (!openGroups_.empty()) failUnclosed(token);
+    case tokenEnd: // nothing is lost, unless an "#else" was meant for another group
+        if (!openGroups_.empty()) Warning(openGroups_.back().directive, 1006, missingEndif);
         ended_ = true;
         [[fallthrough]];
     default: output_.push_back(token);
@@ -151,8 +154,8 @@ void CPreProcessor::expand(Macro& macro, const SourcePosition& use, std::vector<
 }
 
 // Behind "#if": reading goes on in the first part that holds, or behind the group when none does.
-void CPreProcessor::openGroup(bool active) {
-    openGroups_.push_back({});
+void CPreProcessor::openGroup(const Token& directive, bool active) {
+    openGroups_.push_back({directive});
     while (!active) {
         const Token next = skipPart();
         if (next.kind == directiveEndif) return openGroups_.pop_back();
@@ -171,8 +174,6 @@ void CPreProcessor::failUnexpected(const Token& directive) {
     throwError(directive.position, 1006, "unexpected '%s'", CKavorBasicTokenInfo::GetTokenName(directive.kind));
 }
 
-void CPreProcessor::failUnclosed(const Token& end) { throwError(end.position, 1006, "matching '#endif' not found"); }
-
 // Up to the "#elif", "#else" or "#endif" that ends this part of the group, whatever groups lie inside.
 Token CPreProcessor::skipPart() {
     for (int inner = 0;;) {
@@ -189,7 +190,7 @@ Token CPreProcessor::skipPart() {
             if (!inner) return token;
             --inner;
             break;
-        case tokenEnd: failUnclosed(token);
+        case tokenEnd: throwError(token.position, 1006, missingEndif);
         }
     }
 }

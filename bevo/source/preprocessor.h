@@ -49,11 +49,10 @@ private:
     void undefine();
     void expand(Macro& macro, const SourcePosition& use, std::vector<Token>& result);
 
-    void openGroup(bool active);
+    void openGroup(const Token& directive, bool active);
     void beginPart(const Token& directive);
     Token skipPart();
     [[noreturn]] static void failUnexpected(const Token& directive);
-    [[noreturn]] static void failUnclosed(const Token& end);
 
     struct ConditionTokens;
     int32_t condition();
@@ -63,6 +62,7 @@ private:
     size_t next_ = 0;
     bool ended_ = false; // the end token is in the output
     struct Group {
+        Token directive;
         bool isLastPart = false; // its "#else" has come
     };
     std::vector<Group> openGroups_; // of "#if", the innermost last

@@ -84,7 +84,7 @@ TEST_F(Messages, Declarations) {
              {"Include 5", 1, "C1006: 'string-literal' expected"},
              {"#endif", 1, "C1006: unexpected '#endif'"},
              {"#if 0\n\n", 3, "C1006: matching '#endif' not found"},
-             {"#if 1\nDim a As Byte\n", 3, "C1006: matching '#endif' not found"},
+             {"#if 1\nDim a As Byte\n#else\n", 4, "C1006: matching '#endif' not found"},
              {"#if 1\n#else\n#else\n#endif", 3, "C1006: unexpected '#else'"},
              {"#if 0\n#else\n#elif 1\n#endif", 3, "C1006: unexpected '#elif'"},
              {"#define A A\n\nConst K = A", 3, "C1006: preprocessor loop detected for A"},
@@ -283,6 +283,16 @@ TEST_F(Messages, WarningsAndMessages) {
     EXPECT_EQ(compile("Include \"half.kbh\"\nAs Byte", {"-w"}),
               "half.kbh(2): warning C1006: global declaration is not complete before <eof>\n");
     EXPECT_EQ(compile("Sub Main()\nInclude \"statement.kbh\"\nn = 2\nEnd Sub"), "");
+}
+
+// Nothing behind the "#if" is lost. Other files know nothing of it.
+TEST_F(Messages, WarnOfAMissingEndif) {
+    const std::string missing = "(1): warning C1006: matching '#endif' not found\n";
+    EXPECT_EQ(compile("#if 1\nDim a As Byte\n"), "a.kbs" + missing);
+    EXPECT_EQ(compile("#if 0\n#else\nDim a As Byte", {"-w"}), "");
+    files::replace(folder_ / "open.kbh", "#ifndef OPEN\n#define OPEN\nConst A = 1");
+    EXPECT_EQ(compile("Include \"open.kbh\"\n#if 0\n#else\nDim b(A) As Byte\n#endif"), "open.kbh" + missing);
+    EXPECT_EQ(compile("\n#else", {"-popen.kbh"}), "open.kbh" + missing + "a.kbs(2): error C1006: unexpected '#else'\n");
 }
 
 TEST_F(Messages, DeepNestingIsAnOrdinaryError) {

@@ -65,7 +65,7 @@ TEST_F(Messages, Declarations) {
         {"int a;\n#error stop\n", "1101:  stop", 2},
         {std::string("int a;\n\0", 8), "1001: unrecognized token", 2},
         {"int a;\n/* int b;\nint c;\n", "1117: matching '*/' not found", 2},
-        {"int a;\n#if 1\nint b;\n", "1107: matching '#endif' not found", 4},
+        {"int a;\n#if 1\nint b;\n#else\n", "1107: matching '#endif' not found", 5},
         {"#if 1\n#else\n#else\n#endif\n", "1103: unexpected '#else' / '#elif'", 3},
     });
     expectAll({{"int len; int val;", "1277: 'val': identifier redefinition"},
@@ -205,6 +205,15 @@ TEST_F(Messages, Functions) {
               "0 t.kc(1) : warning C1325: function or method call operator () missing\n");
 }
 
+// Nothing behind the "#if" is lost.
+TEST_F(Messages, WarnOfAMissingEndif) {
+    const std::string missing = ") : warning C1107: matching '#endif' not found\n";
+    EXPECT_EQ(compile("int a;\n#if 1\nint b;\n"), "0 t.kc(2" + missing);
+    write("open.kh", "#ifndef OPEN\n#define OPEN 5\n");
+    EXPECT_EQ(compile("#include \"open.kh\"\n#ifdef OPEN\nint a[OPEN];\n#endif"), "0 open.kh(1" + missing);
+    EXPECT_EQ(compile("#includeb \"open.kh\"\nint a[OPEN];"), "0 open.kh(1" + missing);
+}
+
 TEST_F(Messages, WarnOfATextThatNoStringHolds) {
     const std::string a = "\"" + repeated("a", 200) + "\"", globals = "struct S { char t[300]; } s; string u;\n";
     const std::pair<std::string, const char*> cases[] = {
@@ -342,7 +351,7 @@ TEST_F(Messages, Headers) {
     const std::pair<std::string, std::string> refusals[] = {
         {"\n#error \"no board\"\nConst A = 1\n", "2) : error C1262: syntax error: '#error \"no board\"'"},
         {"Const A = 1\n\nDim = 5\n", "3) : error C1262: syntax error: '='"},
-        {"#if 1\nConst A = 1\n", "3) : error C1263: unexpected end of file"},
+        {"#if 0\nConst A = 1\n", "3) : error C1263: unexpected end of file"},
         {"Type T\n a As Byte\n", "3) : error C1263: unexpected end of file"},
         {"Declare 5 As Word\n", "1) : error C1262: syntax error: '5'"},
         {"Enum E\n 1\nEnd Enum\n", "2) : error C1262: syntax error: '1'"},

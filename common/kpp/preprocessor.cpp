@@ -66,7 +66,9 @@ bool CPreProcessor::Tokenize() {
     case directivePragma: return Pragma();
     case directiveMessage: return Message();
     case directiveError: return Fail(token, errorText, "%s", token.text.GetView());
-    case tokenEnd: return conditionals_.empty() ? PassToken() : FailAtEnd(token);
+    case tokenEnd:
+        if (!conditionals_.empty() && onMissingEndif) onMissingEndif(conditionals_.back().pos);
+        return PassToken();
     default: return PassToken();
     }
 }

@@ -52,6 +52,8 @@ public:
     TConditionGrammar conditionGrammar = ParseConditionalExpr;
     // Gets each range that a condition leaves out: its first token, and the directive that ends it.
     std::function<void(const TToken& first, const TToken& last)> onExcludedCode;
+    // Gets the place of an "#if" that is still open at the end. Nothing behind it is lost, so it is no error.
+    std::function<void(const TSrcPos& pos)> onMissingEndif;
 
 protected:
     // Deals with one token of the macro processor. A language with directives of its own looks at PeekInput first.

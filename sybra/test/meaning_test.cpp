@@ -49,6 +49,8 @@ TEST_F(Meaning, OfAHeaderFollowsFromWhatStandsBeforeIt) {
         {"h.kbh", log, "#define WITH_LOG\nInclude \"h.kbh\"\nSub f()\nlog_it()\nEnd Sub\n"},
         {"h.kbh", "Declare level As Level\n",
          "Type Level\n x As Word\nEnd Type\nInclude \"h.kbh\"\nSub f()\nlevel.x = 1\nEnd Sub\n"},
+        {"h.kh", "#if 1\nint a;\n", "#include \"h.kh\"\n#endif\nint b = a;\n"},
+        {"h.kbh", "#if 1\nConst A = 1\n", "Include \"h.kbh\"\n#endif\nConst B = A\n"},
         {"h.kbh", "Include \"inner.kbh\"\n", "#define INNER\nInclude \"h.kbh\"\nSub f()\ninside()\nEnd Sub\n"},
     };
     for (const auto& [name, text, source] : cases) {

@@ -113,7 +113,7 @@ TEST(TokenStream, ConditionalGroups) {
         {"#else\na\n#endif", "C1006@1"},
         {"#if 0\na\n", "C1006@3"},
         {"#if 1\na\n#else\n", "a C1006@4"},
-        {"#if 1\na", "a C1006@2"},
+        {"#if 1\na", "a"},
         {"#if 0\n\"\n#endif", "C1002@2"}, // what is skipped is read, too
     });
 }

@@ -46,6 +46,7 @@ bool IKvParserImpl::BeginParse(kpp::CPreProcessor& preprocessor, EKvParse kind, 
     filePath = text::narrow(terminatedText(path));
     FetchManagers();
 
+    preprocessor.onMissingEndif = std::bind_front(&IKvParserImpl::OnMissingEndif, this);
     preprocessor.onExcludedCode = nullptr;
     if (kind == EKvParse_Module) preprocessor.onExcludedCode = std::bind_front(&IKvParserImpl::OnUndefinedCode, this);
     if (kind == EKvParse_CodeAssist) preprocessor.marker.Arm(markerLine, markerColumn);
@@ -110,6 +111,11 @@ void IKvParserImpl::OnUndefinedCode(const kpp::TToken& first, const kpp::TToken&
     if (first.pos.file != last.pos.file || !IsInModuleFile(first)) return;
     madeOnFirstUse(excluded).items.push_back(
         com::make<CKvSourceCodeRange>(first.pos.line, first.pos.column, last.pos.line, last.pos.column));
+}
+
+void IKvParserImpl::OnMissingEndif(const kpp::TSrcPos& directive) const {
+    if (const auto sink = includeMgr.as<IKvErrorSink>())
+        com::check(sink->OnMissingEndif(Bstr(directive.file.GetView()), directive.line));
 }
 
 bool IKvParserImpl::IsInModuleFile(const kpp::TToken& token) const {

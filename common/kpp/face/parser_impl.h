@@ -86,6 +86,7 @@ public:
     // Something that no compiler takes, but that gets no mark: half a declaration, or an "#error" for other includers.
     void OnSilentError(const kpp::TToken& token) const;
     void OnUndefinedCode(const kpp::TToken& first, const kpp::TToken& last);
+    void OnMissingEndif(const kpp::TSrcPos& directive) const;
 
     // Marks the failure that the grammar stands at, if it does.
     void MarkFailure(kpp::TParser& tokens);

@@ -48,7 +48,7 @@ TEST_F(Includes, AreFoundAndReadInPlace) {
         {"#define F(a) [a]\nF\n#include \"five.kh\"\nF(\n#include \"five.kh\"\n)", "F 5 [ 5 ]"},
         {"#include <empty.kh>", "main.kc(1) : error C1113: cannot find include file: 'empty.kh'"},
         {"#include five", "main.kc(1) : error C1002: expected 'literal' before 'identifier'"},
-        {"#include \"open.kh\"\n2\n", "open.kh(2) : error C1107: matching '#endif' not found"},
+        {"#include \"open.kh\"\n2\n", "1 2"},
         {"#include \"closed.kh\"\n2\n", "closed.kh(1) : error C1107: matching '#endif' not found"},
         {"#include \"open.kh\"\n2\n#endif", "1 2"},
         {"#include \"self.kh\"", "self.kh(2) : error C1101: file 'self.kh' includes itself"},
