@@ -10,6 +10,7 @@ namespace cevo {
 CCompiler::CCompiler() : CPreProcessor(kc::compilerScanner, kc::GetCompilerTokenName, true) {
     kc::DefineVersionMacros(macros);
     macros.functionName = [this] { return orx::sl::String(function_ ? nameOf(*function_) : ""); };
+    macros.scanner.onOpenLiteral = [](const TToken& literal) { ReportWarning(literal.pos, warningOpenLiteral); };
     onMissingEndif = WarnOfMissingEndif;
 }
 

@@ -57,6 +57,7 @@ enum ECompilerError : int {
     errorInvalidProperty = 1301,
     errorUnnamedBitField = 1311,
     errorModifierNotAllowed = 1319,
+    warningOpenLiteral = 1320,
     errorFunctionPointer = 1321,
     errorSwitchNotInteger = 1322,
     errorSwitchTooWide = 1323,

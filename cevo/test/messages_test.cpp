@@ -214,6 +214,23 @@ TEST_F(Messages, WarnOfAMissingEndif) {
     EXPECT_EQ(compile("#includeb \"open.kh\"\nint a[OPEN];"), "0 open.kh(1" + missing);
 }
 
+// Its line's end closes it, and so it takes in a comma or a parenthesis.
+TEST_F(Messages, WarnOfATextWithoutItsClosingQuote) {
+    const std::pair<std::string, std::vector<int>> cases[] = {
+        {"string days[] = {\"Mon\",\n\"Tue,\n\"Wed\"};", {2}},
+        {"#define GREETING \"hello\nstring a = GREETING, b = GREETING;", {1}},
+        {"#define TWICE(x) x x\nstring a = TWICE(\"a\n), b = \"b\n;", {2, 3}},
+        {"#if 0\n\"it isn't\n#elif 0\n\"a\n#else\nstring a = \"b\n;\n#endif", {6}},
+        {"string a = \"one \\\n line\", b = \"\\\"\"; char c = '\"'; // \"\n/* \" */", {}},
+    };
+    for (const auto& [source, lines] : cases) {
+        std::string warnings;
+        for (const int line : lines)
+            warnings += text::format("t.kc(%d) : warning C1320: newline in constant\n", line);
+        EXPECT_EQ(compile(source, {"-pp.kph"}), "0 " + warnings) << source;
+    }
+}
+
 TEST_F(Messages, WarnOfATextThatNoStringHolds) {
     const std::string a = "\"" + repeated("a", 200) + "\"", globals = "struct S { char t[300]; } s; string u;\n";
     const std::pair<std::string, const char*> cases[] = {

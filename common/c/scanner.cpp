@@ -264,8 +264,13 @@ Scanner::Found Scanner::Quoted() {
     }
     if (p >= end_) return Found::error;
     const bool closed = *p == quote;
-    if (quote == '"') return Text(tokenLiteral, p + closed, 1, closed);
-    base_.CreateCharToken(std::exchange(p_, p + closed), p + closed, 1, closed);
+    const char* start = std::exchange(p_, p + closed);
+    if (quote == '\'') {
+        base_.CreateCharToken(start, p_, 1, closed);
+    } else {
+        kpp::TToken& literal = base_.CreateStringToken(start, p_, 1, closed, tokenLiteral);
+        if (!closed) literal.flags |= kpp::flagOpen;
+    }
     return Found::token;
 }
 

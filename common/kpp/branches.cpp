@@ -77,6 +77,7 @@ bool CPreProcessor::SkipInactiveBranch(TToken directive) {
 bool CPreProcessor::SkipBranch(TToken& directive) {
     TRagelParser& scanner = macros.scanner;
     if (directive.code != directiveElse) CDirectiveLine(scanner, directive).SkipRest();
+    const auto onOpenLiteral = std::exchange(scanner.onOpenLiteral, nullptr); // quotes mean nothing here
     const TToken first = scanner.GetToken(0, skipNothing);
     for (int inner = 0;; scanner.NextToken(skipNothing)) {
         const TToken& token = scanner.GetToken(0, skipNothing);
@@ -88,6 +89,7 @@ bool CPreProcessor::SkipBranch(TToken& directive) {
         else if (token.code == directiveEndif)
             --inner;
     }
+    scanner.onOpenLiteral = onOpenLiteral;
     directive = scanner.GetToken();
     if (directive.code == tokenFailure) return Fail(directive);
     if (onExcludedCode && first != directive) onExcludedCode(first, directive);

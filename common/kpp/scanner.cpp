@@ -60,6 +60,7 @@ bool TRagelParser::Tokenize() {
             continue;
         const TToken& token = MoveToken(Top().pending, queue_);
         OnToken(token);
+        if (token.flags & flagOpen && onOpenLiteral) onOpenLiteral(token);
         return token.code != tokenFailure;
     }
     AppendToken();

@@ -3,6 +3,7 @@
 
 #include "common/kpp/parser.h"
 
+#include <functional>
 #include <vector>
 
 namespace kpp {
@@ -53,6 +54,9 @@ public:
     const TToken* PeekInRows(uint64_t first, uint64_t last);
 
     bool GetPos(TSrcPos& pos) override;
+
+    // Gets each literal that only the end of its line closes.
+    std::function<void(const TToken& literal)> onOpenLiteral;
 
     // For exec. A token's bytes are [start, end); prefix and suffix count those that don't belong to its value.
     TToken& CreateToken(const char* start, const char* end, int code);

@@ -65,6 +65,7 @@ enum ETokenFlag : uint32_t {
     flagGapBefore = 0x10,  // a line without tokens lies before it
     flagBlankAfter = 0x20, // a blank line follows
     flagNested = 0x40,     // it stands in an included or injected text
+    flagOpen = 0x80,       // the literal's line ends before its closing quote
 };
 constexpr uint32_t layoutFlags = flagGapBefore | flagBlankAfter | flagNested;
 
