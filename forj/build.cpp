@@ -182,7 +182,9 @@ ExitCode refuseEmptyProject() {
 ExitCode refuseOutput(const Project& project, std::string_view reason) {
     print("unable to write '%s'%s\n", project.output, reason);
     if (reason.empty())
-        print("In hidden folders and outside the project's a new image needs the extension .kpc or .bin\n");
+        print("An image may be anywhere in the project's folder; but in hidden folders, or hidden itself, only a .kpc, "
+              "a new .bin or an existing image.\n"
+              "Outside, wherever links lead, only a new .kpc or .bin, or an existing image.\n");
     return exitNotLinked;
 }
 

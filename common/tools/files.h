@@ -11,9 +11,9 @@ std::string FindFile(std::string_view name, std::string_view directory = {});
 // The same with the first directory, then with each of the list.
 std::string FindFileInDirs(std::string_view name, std::string_view first, const std::vector<std::string>& directories);
 
-// Whether a build may write its image there, and the IDE remove it. The project that names the path may be a
-// stranger's: outside its folder, wherever links lead, and among version control's hooks and other hidden files, only
-// what is called an image or is one can be meant.
+// Whether a build may write its image there, and the IDE remove it, for the project that names the path may be a
+// stranger's. Anywhere in the project's folder; but in hidden folders, or hidden itself, only a .kpc, a new .bin or an
+// existing image. Outside, wherever links lead, only a new .kpc or .bin, or an existing image.
 bool isImagePlace(std::string_view path, std::string_view projectFolder);
 
 // What lies in a folder and below it, as far as it is wanted: "main.kbs", "pages/", "pages/index.html". A stranger's
