@@ -168,6 +168,7 @@ const CommandInfo table[] = {
     {displayMemoryUsage, "Display Memory Usage", "", "", "Show the memory that each item takes"},
     {clearMessages, "Clear Messages", "", "", "Empty the chat"},
 };
+static_assert(std::size(table) + 1 == size_t(Command::afterLast), "A command has no row here, or two.");
 
 }
 
