@@ -107,7 +107,10 @@ void really(int __basic (&a)[8]) { a[0] = 0; }
                {"int a[2] = {1, 2}, b[2]; b = a; say(b[1]);", "2"},
                {"char c = -1; int i = -1; say(c < 200); say(i < 200);", "0 1"},
                {"unsigned now = 1, start = 65535; say(now - start > 100); say((unsigned)(now - start) > 100);", "1 0"},
-               {"write(__FILENAME__); write(__FUNCTION__);", "main.kc claim7"},
+               {"int i = -1; say(i < 1U); say(i < 1UL); i = 31; say((1U << i) > 0); say((1UL << i) > 0); "
+                "say(((unsigned)1 << i) > 0);",
+                "1 0 0 1 1"},
+               {"write(__FILENAME__); write(__FUNCTION__);", "main.kc claim8"},
                {"unsigned u = -1; int i = -1; say(u == -1); say(i == u); say(u == 65535); say(i == 65535);", "1 1 1 0"},
                {"float zero = 0, x = zero / zero * 100; say(isinvalid(x)); say(x > 100); say(x < 100); say(x == x);",
                 "1 0 1 0"},
