@@ -45,9 +45,11 @@ struct Event {
     uint8_t object() const { return parameters[0]; } // the socket, port or record, where there is one
 };
 
+constexpr uint8_t socketCount = 16; // simulator.kph tells it to applications
+
 // The objects that system calls work on. Events select them, and a doevents restores them.
 struct Selection {
-    uint8_t socket = 0;     // 0 to 15
+    uint8_t socket = 0;
     uint8_t serialPort = 0; // 0 to 3
     uint8_t lampChannel = 0;
     uint8_t connection = 0; // 0 to 254
@@ -83,6 +85,7 @@ enum MessageKind : uint8_t {
     messageMachineStopped = 0xC0,
     messageButtonReleased = 0xD0,
 };
+static_assert(socketCount <= 16, "The number of a socket must fit into the low nibble of a message.");
 
 class MessageQueue {
 public:

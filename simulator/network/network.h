@@ -1,5 +1,5 @@
 #pragma once
-// The device's own TCP/IP stack: 16 sockets over Ethernet, PPP on a serial port, and PPPoE.
+// The device's own TCP/IP stack: sockets over Ethernet, PPP on a serial port, and PPPoE.
 //
 // It works in the main loop and never waits. Frames are handled as they come, each pass sends what the sockets' buffers
 // hold, and ticks repeat what nobody has answered. System calls change a socket's settings, and ask by message for a

@@ -1,9 +1,11 @@
 #pragma once
 // A socket of the device's TCP/IP stack: what the application has set, and the connection.
 
+#include "simulator/device/events.h"
 #include "system/big_endian.h"
 #include "system/network.h"
 
+#include <array>
 #include <cstdint>
 #include <string>
 
@@ -160,3 +162,4 @@ struct Socket {
     static constexpr uint8_t repetitionTime = 200; // ticks
     void ArmRetransmission() { countdown = repetitionTime, retries = 0; }
 };
+using Sockets = std::array<Socket, socketCount>;

@@ -62,7 +62,7 @@ bool hasPort(std::string_view list, uint16_t port) {
 }
 
 SocketTable::SocketTable(Device& device) : endings(device), device_(device), buffers_(device.part<BufferMemory>()) {
-    for (uint8_t i = 0; i < count; ++i)
+    for (uint8_t i = 0; i < socketCount; ++i)
         sockets[i].number = i;
 }
 

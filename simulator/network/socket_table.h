@@ -1,5 +1,5 @@
 #pragma once
-// The 16 sockets of the device, and which of them a packet is for. The device's mutex guards them.
+// The sockets of the device, and which of them a packet is for. The device's mutex guards them.
 
 #include "simulator/network/endings.h"
 #include "simulator/network/socket.h"
@@ -12,11 +12,11 @@ class Device;
 
 class SocketTable {
 public:
-    static constexpr uint8_t count = 16;
+    static constexpr uint8_t count = socketCount;
 
     explicit SocketTable(Device& device);
 
-    std::array<Socket, count> sockets;
+    Sockets sockets;
     Endings endings;
     uint8_t acceptIncoming = 1;
     bool isInUse(uint8_t interface) const;

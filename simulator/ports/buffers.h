@@ -15,6 +15,7 @@
 // is no buffer: it takes nothing and holds nothing.
 
 #include "simulator/device/data_memory.h"
+#include "simulator/device/events.h"
 
 #include <array>
 #include <cstdint>
@@ -67,11 +68,11 @@ public:
     std::string peek(BufferHandle buffer, size_t most) const;
     bool append(BufferHandle buffer, std::string_view text); // all of it or nothing
 
-    // The buffers of the 16 sockets. What arrives at a redirected socket goes to the buffer from which another object
+    // The buffers of the sockets. What arrives at a redirected socket goes to the buffer from which another object
     // sends.
     BufferHandle of(uint8_t socket, SocketBuffer buffer) const;
     uint8_t redirection(uint8_t socket) const { return redirections_[socket]; }
-    static constexpr uint8_t firstRedirectionSocket = 6; // 6 to 21; 1 to 4 are serial ports, 0 is no redirection
+    static constexpr uint8_t firstRedirectionSocket = 6; // 1 to 4 are serial ports, 0 is no redirection
     uint8_t redirect(uint8_t socket, uint8_t target);    // returns the target, or 0 when there is none such
     BufferHandle wireless() const { return handles_[wirelessSlot]; }
     uint32_t pppFrameSize() const { return BufferPages(handles_[pppSlot]) * DataMemory::pageSize; }
@@ -83,8 +84,10 @@ public:
     void reallocate(); // while the main loop stands still
 
 private:
-    static constexpr size_t slots = 108; // 10 to 105 are the sockets', 6 for each; the first 10 are never used
-    static constexpr size_t firstSocketSlot = 10, socketBuffers = 6, wirelessSlot = 106, pppSlot = 107;
+    // The first 10 are never used.
+    static constexpr size_t firstSocketSlot = 10, socketBuffers = 6;
+    static constexpr size_t wirelessSlot = firstSocketSlot + socketBuffers * socketCount, pppSlot = wirelessSlot + 1;
+    static constexpr size_t slots = pppSlot + 1;
     struct Ring;
     class Change;
 
@@ -99,5 +102,5 @@ private:
     DataMemory& memory_;
     std::array<uint16_t, slots> requests_{}; // pages
     std::array<BufferHandle, slots> handles_{};
-    std::array<uint8_t, 16> redirections_{};
+    std::array<uint8_t, socketCount> redirections_{};
 };

@@ -171,7 +171,7 @@ struct NetworkTest : testing::Test {
     std::vector<uint8_t> lastFrame;                                // from the host
     std::map<uint8_t, std::function<void(const Event&)>> handlers; // the application's, by event code
     Network& network = device.part<Network>();
-    std::array<Socket, 16>& sockets = network.table.sockets;
+    Sockets& sockets = network.table.sockets;
     BufferMemory& buffers = device.part<BufferMemory>();
 
 private:

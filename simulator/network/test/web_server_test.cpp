@@ -16,7 +16,7 @@ class WebServerTest : public testing::Test {
 protected:
     TestImage image{.code = {pcode::RET}};
     TestDevice device;
-    std::array<Socket, 16>& sockets = device.part<Network>().table.sockets;
+    Sockets& sockets = device.part<Network>().table.sockets;
     BufferMemory& buffers = device.part<BufferMemory>();
     std::function<void()> code = [] {}; // what the code of pages does, in a system call that no service has
     const uint16_t callCode = [this] {
