@@ -154,7 +154,7 @@ void Endings::tick(const Socket& socket) {
         connection.isLetEnd = true;
 }
 
-void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
+void Endings::watchHandlers(Sockets& sockets) {
     for (Kind kind : {data, command, room})
         watch(kind, device_.eventRules[events[kind]], sockets);
     watchStates(device_.eventRules[eventSocketState]);
@@ -170,7 +170,7 @@ void Endings::watchHandlers(std::array<Socket, 16>& sockets) {
     });
 }
 
-void Endings::watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets) {
+void Endings::watch(Kind kind, EventRules& rules, Sockets& sockets) {
     rules.begin = [=, this, begin = rules.begin](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Turn turn = begin(event);

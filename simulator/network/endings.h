@@ -59,7 +59,7 @@ public:
     void nextWanted(const Socket& socket); // its handlers go on with the next connection
 
     // Once the rules of their events are complete.
-    void watchHandlers(std::array<Socket, 16>& sockets);
+    void watchHandlers(Sockets& sockets);
 
 private:
     enum Kind : uint8_t { data, command, room, kinds };
@@ -81,12 +81,12 @@ private:
 
     Connection* servedNow();                 // the one of the handler that runs; null: that is for no socket
     uint32_t* running(const Socket& socket); // its entry in `handlers`; null: it is not for this socket
-    void watch(Kind kind, EventRules& rules, std::array<Socket, 16>& sockets);
+    void watch(Kind kind, EventRules& rules, Sockets& sockets);
     void watchStates(EventRules& rules);
     void tick(const Socket& socket);
 
     Device& device_;
     const BufferMemory& buffers_;
-    std::array<Connection, 16> connections_;
+    std::array<Connection, socketCount> connections_;
     bool isRoomAwaited_ = false; // since the last tick
 };

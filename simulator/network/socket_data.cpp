@@ -320,8 +320,8 @@ template <class Read> void SocketData::addReader(uint32_t number, Read read) {
 void SocketData::addCommands() {
     SyscallTable& syscalls = device_.syscalls;
     syscalls.getter(203, [this] { return device_.selected.socket; });
-    syscalls.setter<uint8_t>(204, SocketTable::count - 1, [this](uint8_t socket) { device_.selected.socket = socket; });
-    syscalls.getter(248, [] { return SocketTable::count; });
+    syscalls.setter<uint8_t>(204, socketCount - 1, [this](uint8_t socket) { device_.selected.socket = socket; });
+    syscalls.getter(248, [] { return socketCount; });
 
     auto command = [&](uint32_t number, MessageKind message) {
         add(number, [=, this](Syscall&) {

@@ -64,7 +64,7 @@ private:
     Device& device_;
     BufferMemory& buffers_;
     Network& network_;
-    std::array<Datagram, 16> datagrams_;
-    std::array<std::array<uint32_t, 6>, 16> heldAtBegin_{}; // in each buffer when the handler for it began
-    size_t lastAwaited_ = 15;                               // the last socket whose handler others have waited for
+    std::array<Datagram, socketCount> datagrams_;
+    std::array<std::array<uint32_t, 6>, socketCount> heldAtBegin_{}; // in each buffer when the handler for it began
+    size_t lastAwaited_ = socketCount - 1; // the last socket whose handler others have waited for
 };

@@ -12,8 +12,6 @@ class Device;
 
 class SocketTable {
 public:
-    static constexpr uint8_t count = socketCount;
-
     explicit SocketTable(Device& device);
 
     Sockets sockets;

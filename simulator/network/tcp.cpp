@@ -125,7 +125,7 @@ void Tcp::waitForSocket(const Source& from, Segment segment) {
     });
     if (known != waiting_.end())
         known->second = segment;
-    else if (waiting_.size() < SocketTable::count)
+    else if (waiting_.size() < socketCount)
         waiting_.emplace_back(from, segment);
 }
 
