@@ -220,9 +220,11 @@ TEST_F(Messages, WarnOfATextWithoutItsClosingQuote) {
         {"string days[] = {\"Mon\",\n\"Tue,\n\"Wed\"};", {2}},
         {"#define GREETING \"hello\nstring a = GREETING, b = GREETING;", {1}},
         {"#define TWICE(x) x x\nstring a = TWICE(\"a\n), b = \"b\n;", {2, 3}},
+        {"#define SAME(x) x\nstring a = SAME(\n#include \"empty.kh\"\n\"a\n);", {4}},
         {"#if 0\n\"it isn't\n#elif 0\n\"a\n#else\nstring a = \"b\n;\n#endif", {6}},
         {"string a = \"one \\\n line\", b = \"\\\"\"; char c = '\"'; // \"\n/* \" */", {}},
     };
+    write("empty.kh", "");
     for (const auto& [source, lines] : cases) {
         std::string warnings;
         for (const int line : lines)

@@ -58,9 +58,12 @@ bool TRagelParser::Tokenize() {
             CreateToken(Top().state.eof, Top().state.eof, tokenEnd).flags = 0;
         else if (IsLineDirective(*next) && LineDirective())
             continue;
-        const TToken& token = MoveToken(Top().pending, queue_);
+        TToken& token = MoveToken(Top().pending, queue_);
         OnToken(token);
-        if (token.flags & flagOpen && onOpenLiteral) onOpenLiteral(token);
+        if (token.flags & flagOpen && onOpenLiteral) {
+            onOpenLiteral(token);
+            token.flags &= ~flagOpen; // an "#include" may hand it back
+        }
         return token.code != tokenFailure;
     }
     AppendToken();
