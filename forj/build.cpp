@@ -20,17 +20,15 @@ constexpr const char* librariesEntry = "libraries"; // beside the entries of fil
 
 Build::Build(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), commands_(options, project, platform),
-      record_(project.temporaryFolder + buildRecord), upToDate_(project, platform, commands_.includeFolders(), record_),
+      record_(project.temporaryFolder + buildRecord),
+      upToDate_(project, platform, commands_.includeFolders(), commands_.tools(), record_),
       linkNeeded_(options.rebuildAll || !files::lastWriteTime(project.output) ||
                   !files::lastWriteTime(project.database)) {}
 
 ExitCode Build::run() {
     if (ExitCode failure = compileAll()) return failure;
     if (linkInputs_.empty()) return refuseEmptyProject(); // but for headers, and what a condition excludes
-    linkNeeded_ = linkNeeded_ ||
-                  !record_.matches(project_.output, imageParts(record_.making(librariesEntry)) + imageDates()) ||
-                  !container::isWhole(project_.output, container::Kind::image) ||
-                  !container::isWhole(project_.database, container::Kind::database);
+    linkNeeded_ = linkNeeded_ || !isLinked();
     if (linkNeeded_) return options_.onlyAsks ? exitWorkToDo : link();
     if (upToDate_.hasRead() && !options_.onlyAsks) rememberContents();
     print("No relevant changes found.\n");
@@ -155,12 +153,17 @@ std::string Build::imageParts(std::string_view libraries) {
     return text::join(linkInputs_, "\t") + '\t' + found + '\t' + upToDate_.inputs(objects_, embedded);
 }
 
-// The image and the database may have been replaced since they were linked.
-std::string Build::imageDates() const {
-    std::string dates;
-    for (const std::string& file : {project_.output, project_.database})
-        dates += '\t' + std::to_string(files::lastWriteTime(file).value_or(0));
-    return dates;
+// The image and the database may have been replaced since. Their dates don't tell, for a script may have signed the
+// image.
+bool Build::isLinked() {
+    const std::optional<std::string> link = lastLink();
+    return link && record_.matches(project_.output, imageParts(record_.making(librariesEntry)) + '\t' + *link);
+}
+
+// What names the link that both are from, if they are.
+std::optional<std::string> Build::lastLink() const {
+    const auto link = container::buildIdOf(project_.output, container::Kind::image);
+    return link == container::buildIdOf(project_.database, container::Kind::database) ? link : std::nullopt;
 }
 
 // Folders don't get into the image.
@@ -212,7 +215,7 @@ ExitCode Build::link() {
     int status = RunProcess(command);
     if (status == 0) {
         record_.set(librariesEntry, look.libraries);
-        record_.set(project_.output, parts + imageDates());
+        record_.set(project_.output, parts + '\t' + lastLink().value_or(""));
         saveRecord();
         return exitDone;
     }

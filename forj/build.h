@@ -33,7 +33,8 @@ private:
     void rememberContents() const;
     void warnOfNamesakes() const;
     std::string imageParts(std::string_view libraries);
-    std::string imageDates() const;
+    bool isLinked();
+    std::optional<std::string> lastLink() const;
     ExitCode link();
 
     const BuildOptions& options_;

@@ -58,6 +58,14 @@ Command Commands::compile(const ProjectItem& source) const {
     return command;
 }
 
+std::vector<std::string> Commands::tools() const {
+    std::vector<std::string> files{basicCompiler_, cCompiler_, linker_};
+    const std::string folder(path::folderOf(files::target(basicCompiler_)));
+    for (const char* library : {"system", "mofa", "modra", "basko", "celko"})
+        files.push_back(folder + "lib" + library + ".so");
+    return files;
+}
+
 std::string Commands::making(const ProjectItem& source) const {
     std::string text;
     const Command command = compile(source);

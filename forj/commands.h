@@ -16,6 +16,8 @@ public:
     std::vector<std::string> libraryFolders() const;
     Command link(const std::vector<std::string>& inputs) const;
 
+    // The programs that these lines start, and the libraries that they load.
+    std::vector<std::string> tools() const;
     // The arguments that decide what an object contains: all but those that only change what is printed.
     std::string making(const ProjectItem& source) const;
 

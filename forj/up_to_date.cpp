@@ -43,11 +43,14 @@ private:
 };
 
 UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform,
-                   const std::vector<std::string>& includeFolders, BuildRecord& record)
+                   const std::vector<std::string>& includeFolders, const std::vector<std::string>& tools,
+                   BuildRecord& record)
     : project_(project), platform_(platform), record_(record),
       reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")), start_(Host::current().time()) {
     for (const std::string& folder : includeFolders)
         includeFolders_.push_back(path::full(folder, project.folder) + "/");
+    for (const std::string& tool : tools)
+        if (const FileState file = judged(tool); file.times) (tools_ += ' ') += contentOf(file);
 }
 
 std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
@@ -60,6 +63,7 @@ std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {
         if (!text::sameName(path::slashes(origin), source.fullPath)) return {};
 
         Summary summary;
+        summary.add(tools_);
         summary.add(*time);
         const std::vector<std::string> names = includes();
         if (!add(judged(source.fullPath), summary) || !add(state(platform_.header), summary)) return {};

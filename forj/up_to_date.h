@@ -18,10 +18,10 @@ class UpToDate {
 public:
     // `includeFolders`: in the order of the search. The record remembers the contents.
     UpToDate(const Project& project, const CPlatformDesc& platform, const std::vector<std::string>& includeFolders,
-             BuildRecord& record);
+             const std::vector<std::string>& tools, BuildRecord& record);
 
-    // Of an object: its source and headers, and the object itself. None when it isn't there, isn't made of this source,
-    // or when that can't be told.
+    // Of an object: its source and headers, the tools, and the object itself. None when it isn't there, isn't made of
+    // this source, or when that can't be told.
     std::optional<std::string> inputs(const ProjectItem& source);
     // A file that is asked for the first time from now on may have changed behind a compiler that had already read it.
     void compilersHaveRun() { compilersHaveRun_ = true; }
@@ -57,5 +57,6 @@ private:
     std::map<std::string, FileState> states_; // by name: most sources share their headers
     std::map<std::string, int64_t> objectTimes_;
     const int64_t start_;
+    std::string tools_; // as they were when the build began
     bool compilersHaveRun_ = false, hasRead_ = false;
 };

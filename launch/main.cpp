@@ -6,6 +6,7 @@
 #include "launch/simulator.h"
 
 #include "common/container/file.h"
+#include "system/bytes.h"
 #include "system/errors.h"
 #include "system/files.h"
 #include "system/rights.h"
@@ -19,8 +20,11 @@ namespace {
 
 // Throws when the file is no image.
 bool isForDebugger(const std::string& image) {
+    std::vector<uint8_t> bytes = files::read(image);
+    const DWORD size = ByteReader(bytes).read<MOFA_HEADER>().m_dwFileSize;
+    if (size < bytes.size()) bytes.resize(size); // a script may have put its signature behind the end
     container::File file;
-    bool isWhole = file.load(files::read(image)).defect == container::Defect::none;
+    bool isWhole = file.load(bytes).defect == container::Defect::none;
     if (!isWhole || file.loadedKind != container::Kind::image)
         throw std::runtime_error(image + " is no application image. Name the .kpc file that forj has built.");
     return file.flags & MOFA_FLAG_DEBUG;

@@ -70,22 +70,36 @@ uint16_t wordSum(std::span<const uint8_t> bytes) {
     return uint16_t(sum);
 }
 
-bool isWhole(std::string_view path, Kind kind) {
+// Whether the file's first bytes are there and sum to 0.
+static bool isWhole(const files::Input& file, uint64_t size) {
+    std::vector<uint8_t> piece(64 << 10);
+    uint16_t sum = 0;
+    for (uint64_t at = 0; at < size;) {
+        const size_t length = file.read(at, std::span(piece).first(std::min<uint64_t>(piece.size(), size - at)));
+        if (length == 0) return false;
+        sum += wordSum(std::span(piece).first(length));
+        at += length;
+    }
+    return sum == 0;
+}
+
+std::optional<std::string> buildIdOf(std::string_view path, Kind kind) {
+    constexpr size_t longestId = 36;
     try {
         const files::Input file(path);
-        std::vector<uint8_t> piece(64 << 10);
-        const size_t start = file.read(0, piece);
-        const auto header = ByteReader(std::span(piece).first(start)).read<MOFA_HEADER>();
-        if (header.m_dwSignature != DWORD(kind) || header.m_dwFileSize < sizeof header) return false;
-        uint16_t sum = 0;
-        for (uint64_t at = 0, size = start; at < header.m_dwFileSize; at += size) {
-            if (at > 0) size = file.read(at, piece);
-            if (size == 0) return false;
-            sum += wordSum(std::span(piece).first(std::min(size, header.m_dwFileSize - at)));
-        }
-        return sum == 0;
+        std::vector<uint8_t> start(sizeof(MOFA_HEADER) + sizeof(MOFA_SECTION_DESCRIPTOR) * MOFA_SECTION_COUNT_BIN);
+        ByteReader reader{std::span(start).first(file.read(0, start))};
+        const auto header = reader.read<MOFA_HEADER>();
+        reader.skip(sizeof(MOFA_SECTION_DESCRIPTOR) * MOFA_SECTION_SYMBOLS);
+        const auto symbols = reader.read<MOFA_SECTION_DESCRIPTOR>();
+        const bool isOfKind = !reader.failed() && header.m_dwSignature == DWORD(kind);
+        if (!isOfKind || header.m_dwFileSize < start.size() || !isWhole(file, header.m_dwFileSize)) return {};
+
+        std::vector<uint8_t> id(longestId);
+        id.resize(file.read(uint64_t(symbols.m_dwOffset) + header.m_dwBuildId, id));
+        return std::string(symbolAt(id, 0).value_or(""));
     } catch (const errors::SystemError&) {
-        return false;
+        return {};
     }
 }
 

@@ -32,9 +32,9 @@ constexpr std::optional<int> sectionCount(DWORD signature) {
 // The sum of the 16-bit words, an odd last byte counted as it is. A whole file sums to 0.
 uint16_t wordSum(std::span<const uint8_t> bytes);
 
-// Whether a file is of this kind and as it was saved. What others have put behind its end doesn't count, as on the
-// device.
-bool isWhole(std::string_view path, Kind kind);
+// What names the link that an image and its database are from. None when the file isn't of this kind, or isn't as it was
+// saved; what others have put behind its end doesn't count, as on the device.
+std::optional<std::string> buildIdOf(std::string_view path, Kind kind);
 
 // The text from an offset of SYMBOLS to the next zero byte, or none outside the section.
 std::optional<std::string_view> symbolAt(std::span<const uint8_t> symbols, DWORD offset);

@@ -49,6 +49,7 @@ HRESULT CKvLoaderImpl::Load(BSTR path, int flags) {
     if (upload_) return com::fail(HRESULT_FROM_WIN32(errors::notReady));
     return com::guard([&]() -> HRESULT {
         std::vector<uint8_t> image = files::read(bstrUtf8(path));
+        dropUnevenEnd(image);
         bool isWhole = !image.empty() && image.size() % blockSize == 0 && image.size() / blockSize <= mostBlocks;
         if (!isWhole) return com::fail(HRESULT_FROM_WIN32(errors::badFormat));
         upload_.emplace(transport_, [this](std::string_view reply) { handleReply(reply); });

@@ -36,6 +36,12 @@ std::deque<BlockRun> planUpload(std::span<const uint8_t> image, std::span<const 
     return runs;
 }
 
+void dropUnevenEnd(std::vector<uint8_t>& image) {
+    const auto header = ByteReader(image).read<MOFA_HEADER>();
+    if (image.size() % protocol::blockSize && header.m_dwSignature == MOFA_SIGNATURE_BIN)
+        image.resize(std::min<size_t>(image.size(), header.m_dwFileSize));
+}
+
 std::string buildId(std::span<const uint8_t> image) { return headerText(image, &MOFA_HEADER::m_dwBuildId); }
 std::string requiredFirmware(std::span<const uint8_t> image) {
     return headerText(image, &MOFA_HEADER::m_dwFirmwareVer);

@@ -5,6 +5,7 @@
 #include <deque>
 #include <span>
 #include <string>
+#include <vector>
 
 // Blocks in a row that are sent, or that the device keeps.
 struct BlockRun {
@@ -14,6 +15,9 @@ struct BlockRun {
 };
 // Compares with what the device holds, `unit` bytes at a time. Both images consist of whole blocks.
 std::deque<BlockRun> planUpload(std::span<const uint8_t> image, std::span<const uint8_t> held, size_t unit);
+
+// A script may have put its signature behind the image's end. When that fills no block, it is not for the device.
+void dropUnevenEnd(std::vector<uint8_t>& image);
 
 // The names in the image's header; empty when they don't lie in it.
 std::string buildId(std::span<const uint8_t> image);

@@ -48,6 +48,15 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
             std::filesystem::rename(other, file);
         };
     };
+    // As a backup brings it back.
+    auto ofAnEarlierLink = [&](const char* name) {
+        return [&workshop, name] {
+            const std::string earlier = files::readText(workshop.path(name));
+            workshop.build({"-r"});
+            workshop.write(name, earlier);
+        };
+    };
+    auto sign = [&](const char* name) { files::append(workshop.path(name), "my signature"); };
     auto remove = [&](const char* name) { return [&workshop, name] { files::remove(workshop.path(name)); }; };
     auto project = [&](std::string settings, std::vector<std::string> items) {
         return [&workshop, settings, items] { workshop.project(settings, items); };
@@ -97,7 +106,9 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
         {"older header", older("demo/k.kbh"), first},
         {"older picture", older("demo/logo.bmp"), onlyLink},
         {"older library", older("plat/P1/lib/more.tdl"), onlyLink},
-        {"older image", older("demo/output.kpc"), onlyLink},
+        {"older image", older("demo/output.kpc"), nothing},
+        {"signed image", [&] { sign("demo/output.kpc"); }, nothing},
+        {"newer database", touch("demo/tmp/database.pdb"), nothing},
         {"older object", older("demo/tmp/a.kbs.obj"), first},
         {"older header that hides one",
          [&] {
@@ -118,6 +129,8 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
                  std::filesystem::permissions(workshop.path(name), std::filesystem::perms::owner_all);
          },
          nothing},
+        {"earlier image", ofAnEarlierLink("demo/output.kpc"), onlyLink},
+        {"earlier database", ofAnEarlierLink("demo/tmp/database.pdb"), onlyLink},
         {"damaged image", [&] { damage(workshop.path("demo/output.kpc"), 200); }, onlyLink},
         {"cut image",
          [&] {
@@ -168,6 +181,43 @@ TEST(Rebuilding, AFileThatIsSavedDuringABuildIsTakenByTheNext) {
         EXPECT_EQ(workshop.build({"-q"})[0], '1');
         EXPECT_TRUE(workshop.build().ends_with("Linking...\n"));
         EXPECT_TRUE(workshop.build().ends_with("No relevant changes found.\n"));
+    }
+}
+
+// What an update mends in a compiler, or in a library that it loads, reaches the programs that were built before.
+TEST(Rebuilding, OtherToolsMakeAllAnew) {
+    const Workshop workshop;
+    workshop.write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
+    workshop.write("demo/b.kc", "void f() {}\n");
+    workshop.project("", {"path=a.kbs\ntype=basic\n", "path=b.kc\ntype=c\n"});
+
+    std::set<std::string> tools{"bevo", "cevo", "bindo"};
+    for (const std::string& tool : tools)
+        workshop.tool(tool, "LD_DEBUG=files " + programPath(tool) + " \"$@\"");
+    const std::string log = workshop.build(), mark = "calling init: " + binFolder() + "/";
+    for (size_t at = 0; (at = log.find(mark, at)) != log.npos;) {
+        at += mark.size();
+        tools.insert(log.substr(at, log.find('\n', at) - at));
+    }
+    EXPECT_GT(tools.size(), 5u);
+
+    const auto copy = [&](const std::string& name) {
+        std::filesystem::copy(programPath(name), workshop.path("bin/" + name),
+                              std::filesystem::copy_options::overwrite_existing);
+    };
+    std::ranges::for_each(tools, copy);
+    copy("classes.txt");
+    const std::string all = "0\nCompiling a.kbs...\nCompiling b.kc...\nLinking...\n";
+    const std::string nothing = "0\nSkipping a.kbs...\nSkipping b.kc...\nNo relevant changes found.\n";
+    EXPECT_EQ(workshop.build({"-j1"}), all);
+    for (const std::string& tool : tools) {
+        SCOPED_TRACE(tool);
+        setDate(workshop.path("bin/" + tool), -1); // installed again
+        EXPECT_EQ(workshop.build(), nothing);
+        files::append(workshop.path("bin/" + tool), "newer");
+        EXPECT_EQ(workshop.build({"-q"})[0], '1');
+        EXPECT_EQ(workshop.build({"-j1"}), all);
+        EXPECT_EQ(workshop.build(), nothing);
     }
 }
 

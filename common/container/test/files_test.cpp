@@ -158,27 +158,28 @@ TEST(Container, DamagedFilesAreRefusedAtTheFirstDefect) {
 }
 
 // Nothing but the bytes tells when the disk has lost them.
-TEST(Container, AFileIsWholeWhenAllItsBytesAreThere) {
+TEST(Container, OnlyAWholeFileTellsWhichLinkItIsFrom) {
     const TemporaryFolder folder;
     File file = sample();
+    file.buildId = "0a1b2c3d-4e5f-6071-8293-a4b5c6d7e8f9";
     file.bytes(MOFA_SECTION_CODE).assign(200'001, 7); // more than is read at once
     const Bytes whole = file.save(Kind::image);
-    const auto isWholeImage = [&](Bytes bytes) {
+    const auto idIn = [&](Bytes bytes) {
         files::replace(folder / "file", bytes);
-        return isWhole(folder / "file", Kind::image);
+        return buildIdOf(folder / "file", Kind::image);
     };
-    EXPECT_TRUE(isWholeImage(whole));
-    EXPECT_FALSE(isWhole(folder / "file", Kind::database));
-    EXPECT_FALSE(isWhole(folder / "none", Kind::image));
+    EXPECT_EQ(idIn(whole), file.buildId);
+    EXPECT_FALSE(buildIdOf(folder / "file", Kind::database));
+    EXPECT_FALSE(buildIdOf(folder / "none", Kind::image));
     Bytes damaged = whole;
     damaged[150'000] = 0;
-    EXPECT_FALSE(isWholeImage(damaged));
-    EXPECT_FALSE(isWholeImage({whole.begin(), whole.end() - 128}));
-    EXPECT_FALSE(isWholeImage(Bytes(whole.size())));
-    EXPECT_FALSE(isWholeImage({}));
+    EXPECT_FALSE(idIn(damaged));
+    EXPECT_FALSE(idIn({whole.begin(), whole.end() - 128}));
+    EXPECT_FALSE(idIn(Bytes(whole.size())));
+    EXPECT_FALSE(idIn({}));
     Bytes signedOne = whole;
     signedOne.push_back(1);
-    EXPECT_TRUE(isWholeImage(signedOne));
+    EXPECT_EQ(idIn(signedOne), file.buildId);
 }
 
 TEST(Container, StoresEachNameOnce) {

@@ -12,6 +12,8 @@ const std::string loaded = "OnLoadComplete 0 Application file successfully loade
 std::string imageWith(const std::string& buildId, size_t blocks, char fill = 'x') {
     std::string names = buildId + '\0' + "SIMULATOR-3.60" + '\0';
     MOFA_HEADER header{};
+    header.m_dwSignature = MOFA_SIGNATURE_BIN;
+    header.m_dwFileSize = DWORD(blocks * 128);
     header.m_dwFirmwareVer = DWORD(buildId.size() + 1);
     std::vector<uint8_t> image;
     appendBytes(image, header);
@@ -233,6 +235,20 @@ TEST_F(Uploading, StartsAgainWhenTheDeviceHasForgottenTheFirstBlocks) {
     EXPECT_THAT(takeCommands(image), ElementsAre("Q"));
     answerTagged("A");
     EXPECT_THAT(acceptBlocks(image), ElementsAre("D0", "D1", "D2", "T"));
+}
+
+TEST_F(Uploading, LeavesOutASignatureThatFillsNoBlock) {
+    const std::string image = imageWith("build-1", 3);
+    for (const size_t signature : {64, 128}) {
+        const std::string signedImage = image + std::string(signature, 's');
+        ASSERT_EQ(load(signedImage, KLOAD_APPLICATION), S_OK);
+        EXPECT_THAT(takeCommands(image), ElementsAre("Q"));
+        answerTagged("A");
+        std::vector<std::string> blocks{"D0", "D1", "D2", "T"};
+        if (signature == 128) blocks.insert(blocks.end() - 1, "D3");
+        EXPECT_EQ(acceptBlocks(signedImage), blocks);
+        loader->Cancel();
+    }
 }
 
 TEST_F(Uploading, RefusesFilesThatAreNoBlocks) {
