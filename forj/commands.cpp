@@ -4,6 +4,8 @@
 #include "system/files.h"
 #include "system/path.h"
 
+#include <algorithm>
+
 namespace {
 
 std::string programPath(const std::string& folder, const char* name) {
@@ -11,27 +13,38 @@ std::string programPath(const std::string& folder, const char* name) {
     return files::isFile(path + ".exe") ? path + ".exe" : path;
 }
 
+std::vector<std::string> optionsIn(const std::string& platform, const std::string& project) {
+    std::vector<std::string> options = harmlessOptions(splitOptions(platform));
+    std::ranges::move(harmlessOptions(splitOptions(project)), std::back_inserter(options));
+    return options;
+}
+
 }
 
 Commands::Commands(const BuildOptions& options, const Project& project, const CPlatformDesc& platform)
     : options_(options), project_(project), platform_(platform), basicCompiler_(programPath(options.binFolder, "bevo")),
       cCompiler_(programPath(options.binFolder, "cevo")), linker_(programPath(options.binFolder, "bindo")),
-      platformDefines_(definesOnly(splitOptions(platform.defines))),
-      projectDefines_(definesOnly(splitOptions(project.defines))) {}
+      givenOptions_(optionsIn(platform.defines, project.defines)) {}
 
 Command Commands::evaluate(const std::string& condition) const {
     Command command(basicCompiler_);
     command.addQuoted("-x" + condition);
     command.addQuoted("-i" + platform_.folder + "/inc");
     command.addQuoted("-p" + platform_.header);
-    command.add(platformDefines_);
-    command.add(projectDefines_);
+    command.add(givenOptions_);
     if (project_.debug) command.add("-dDEBUG=1");
     return command;
 }
 
-std::vector<std::string> Commands::includeFolders() const {
+std::vector<std::string> Commands::usualIncludeFolders() const {
     return {platform_.folder + "/inc", project_.libraryFolder, project_.folder};
+}
+
+std::vector<std::string> Commands::includeFolders() const {
+    std::vector<std::string> folders = usualIncludeFolders();
+    for (const std::string& option : givenOptions_)
+        if (option[1] == 'i') folders.push_back(option.substr(2));
+    return folders;
 }
 
 Command Commands::compile(const ProjectItem& source) const {
@@ -43,7 +56,7 @@ Command Commands::compile(const ProjectItem& source) const {
     command.addQuoted("-a" + std::to_string(platform_.dataBits));
     command.addQuoted("-b" + std::string(path::withoutEndSeparators(options_.binFolder)));
     command.addQuoted("-t" + project_.temporaryFolder);
-    for (const std::string& folder : includeFolders())
+    for (const std::string& folder : usualIncludeFolders())
         command.addQuoted("-i" + folder);
     command.addQuoted("-p" + platform_.header);
     if (project_.libraryVersion) command.add("-dSRC_LIB_VER=" + std::to_string(project_.libraryVersion));
@@ -52,8 +65,7 @@ Command Commands::compile(const ProjectItem& source) const {
         command.add("-dDEBUG=1");
     }
     if (options_.noWarnings) command.add("-w");
-    command.add(platformDefines_);
-    command.add(projectDefines_);
+    command.add(givenOptions_);
     if (source.isPage()) command.add("-h");
     return command;
 }

@@ -12,7 +12,7 @@ public:
 
     Command evaluate(const std::string& condition) const; // exits with the condition's value
     Command compile(const ProjectItem& source) const;
-    std::vector<std::string> includeFolders() const; // in the order of the search
+    std::vector<std::string> includeFolders() const; // in the order of the search, also those of further options
     std::vector<std::string> libraryFolders() const;
     Command link(const std::vector<std::string>& inputs) const;
 
@@ -22,9 +22,11 @@ public:
     std::string making(const ProjectItem& source) const;
 
 private:
+    std::vector<std::string> usualIncludeFolders() const;
+
     const BuildOptions& options_;
     const Project& project_;
     const CPlatformDesc& platform_;
     const std::string basicCompiler_, cCompiler_, linker_;
-    const std::vector<std::string> platformDefines_, projectDefines_;
+    const std::vector<std::string> givenOptions_; // by the platform and the project
 };

@@ -167,10 +167,9 @@ bool UpToDate::addHiding(const std::string& include, const std::vector<std::stri
             return file.isSure;
         });
     };
-    if (!std::ranges::all_of(folders, addThoseIn)) return false;
-    for (const std::string& folder : includeFolders_) {
-        if (include.starts_with(folder)) break; // it was found here
-        if (!addThoseIn(folder)) return false;
-    }
-    return true;
+    // It was found in the last folder that it lies in, or before.
+    const auto found = std::find_if(includeFolders_.rbegin(), includeFolders_.rend(),
+                                    [&](const std::string& folder) { return include.starts_with(folder); });
+    const auto end = found == includeFolders_.rend() ? includeFolders_.end() : std::prev(found.base());
+    return std::ranges::all_of(folders, addThoseIn) && std::all_of(includeFolders_.begin(), end, addThoseIn);
 }

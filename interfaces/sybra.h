@@ -188,7 +188,7 @@ struct IKvBrowser : Interface<IUnknown, "{DAAE54A1-2288-483A-BD05-B8C5CB0FABD7}"
     // All files know what it declares, and their pointers are as wide as its DataAddressSize says.
     virtual HRESULT get_PlatformModule(IKvModule** module) = 0;
     virtual HRESULT put_PlatformModule(IKvModule* module) = 0;
-    virtual HRESULT get_ProjectDefines(BSTR* switches) = 0; // "/dNAME /dNAME=VALUE"
+    virtual HRESULT get_ProjectDefines(BSTR* switches) = 0; // "/dNAME /dNAME=VALUE -pboard.kbh"
     virtual HRESULT put_ProjectDefines(BSTR switches) = 0;
     virtual HRESULT get_IsDebugMode(VARIANT_BOOL* isDebug) = 0;
     virtual HRESULT put_IsDebugMode(VARIANT_BOOL isDebug) = 0;

@@ -152,7 +152,7 @@ Words definesOfProjectIn(const std::string& folder) {
     const Words projects = files::list(folder + "/", "*.kpr");
     if (projects.empty()) return {};
     for (std::string line : text::split(files::readText(path::join(folder, projects[0])), '\n'))
-        if (line.starts_with("defines=")) return definesOnly(splitOptions(line.substr(line.find('=') + 1)));
+        if (line.starts_with("defines=")) return harmlessOptions(splitOptions(line.substr(line.find('=') + 1)), "d");
     return {};
 }
 

@@ -23,18 +23,19 @@ std::vector<std::string> splitOptions(std::string_view text) {
     return options;
 }
 
-std::vector<std::string> definesOnly(const std::vector<std::string>& options) {
-    auto isOption = [](const std::string& text) { return text.starts_with('-') || text.starts_with('/'); };
-    std::vector<std::string> defines;
+std::vector<std::string> harmlessOptions(const std::vector<std::string>& options, std::string_view letters) {
+    constexpr std::string_view lettersWithValue = "abcdDfioptvx";
+    const auto isOption = [](std::string_view text) { return text.starts_with('-') || text.starts_with('/'); };
+    const auto isValue = [&](std::string_view text) { return !isOption(text) || isPathArgument(text, true); };
+    std::vector<std::string> harmless;
     for (size_t at = 0; at < options.size(); ++at) {
         std::string option = options[at];
-        if (!isOption(option) || option.size() < 2 || option[1] != 'd') continue;
-        if (option.size() == 2) { // -d NAME=1
-            if (at + 1 == options.size() || isOption(options[at + 1])) continue;
-            option += options[++at];
-        }
+        if (!isOption(option) || option.size() < 2) continue;
+        const bool takesNext = option.size() == 2 && lettersWithValue.find(option[1]) != lettersWithValue.npos;
+        if (takesNext && at + 1 < options.size() && isValue(options[at + 1])) option += options[++at]; // -d NAME=1
+        if (option.size() == 2 || letters.find(option[1]) == letters.npos) continue;
         if (isPathArgument(option)) option[0] = '-'; // /dev/null would be taken for a source file
-        defines.push_back(option);
+        harmless.push_back(option);
     }
-    return defines;
+    return harmless;
 }

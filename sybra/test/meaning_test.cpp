@@ -68,7 +68,9 @@ TEST_F(Meaning, OfAHeaderFollowsFromWhatStandsBeforeIt) {
 }
 
 TEST_F(Meaning, OfAPlaceIsTheSameForARequestThatBeginsBelowTheTop) {
-    browser->put_ProjectDefines(Bstr("/dPUMPS=1"));
+    browser->put_ProjectDefines(Bstr(text::format("/dPUMPS=1 -p%s -f%s", folder / "board.kbh", folder / "types.kh")));
+    write("board.kbh", "#define LAMPS 4\nDeclare lamp As Word\n");
+    write("types.kh", "typedef unsigned char U8;\n");
     write("p.kph", "#define PORTS 4\n");
     usePlatform(folder / "p.kph");
     add("x.kh", "int fromHeader;\n");
@@ -84,6 +86,8 @@ TEST_F(Meaning, OfAPlaceIsTheSameForARequestThatBeginsBelowTheTop) {
          "#endif\n}\n"},
         {"guard.kbh", "Include \"x.kbh\"\n#ifndef GUARD\n#define GUARD\nDim a As Word\nSub f()\n a = from_header\n"
                       "End Sub\n#endif\n"},
+        {"board.kc", "U8 z;\nint a;\nvoid f() {\n U8 b;\n b = lamp;\n#if LAMPS == 4\n a = z;\n#endif\n}\n"},
+        {"board.kbs", "Dim z As Word\nDim a As Word\nSub f()\n a = lamp\n#if LAMPS = 4\n a = z\n#endif\nEnd Sub\n"},
         {"short.kbs",
          "Dim z As Word\n#define N 2\nDim a(N) As Word\n#undef N\nDim b As Word\nSub f()\n a(N) = b\nEnd Sub\n"},
         {"outer.kbs",

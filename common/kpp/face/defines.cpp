@@ -2,6 +2,7 @@
 
 #include "common/tools/defines.h"
 #include "common/kpp/face/parser_impl.h"
+#include "system/path.h"
 
 namespace {
 
@@ -26,21 +27,44 @@ bool isOfASource(const kpp::CMacro& macro) {
 
 }
 
-// "N=2", "WITH_LOG"
+// Of one kind, without its letter: "N=2", "WITH_LOG" for "d"
+std::vector<std::string> IKvParserImpl::GetProjectOptions(const char* letter) const {
+    std::vector<std::string> values;
+    if (!browser) return values;
+    const std::string switches = com::get(*browser, &IKvBrowser::get_ProjectDefines);
+    for (const std::string& option : harmlessOptions(splitOptions(switches), letter))
+        values.push_back(option.substr(2));
+    return values;
+}
+
 std::vector<std::string> IKvParserImpl::GetProjectDefines() const {
-    std::vector<std::string> defines;
-    if (!browser) return defines;
-    for (const std::string& option : definesOnly(splitOptions(com::get(*browser, &IKvBrowser::get_ProjectDefines))))
-        defines.push_back(option.substr(2));
-    if (com::get(*browser, &IKvBrowser::get_IsDebugMode)) defines.push_back("DEBUG=1");
+    std::vector<std::string> defines = GetProjectOptions("d");
+    if (browser && com::get(*browser, &IKvBrowser::get_IsDebugMode)) defines.push_back("DEBUG=1");
     return defines;
 }
 
-void IKvParserImpl::InjectProjectDefines(kpp::CPreProcessor& preprocessor) const {
+// Those that the project's options name, as the source would include them behind the platform's header. A parse that
+// begins below the top has them from the module.
+std::string IKvParserImpl::GetProjectIncludes() {
+    Ref<IKvModule> platform;
+    if (browser) browser->get_PlatformModule(platform.put());
+    if (startLine != 0 || !platform || com::get(*platform, &IKvModule::get_FilePath) == filePath.GetView()) return {};
+    std::string lines;
+    const auto include = [&](const char* letter, const char* directive) {
+        for (const std::string& header : GetProjectOptions(letter))
+            lines += text::format("%s \"%s\"\n", directive, path::slashes(header));
+    };
+    const bool isC = com::get(*this, &IKvParser::get_Language) == EKvLang_C;
+    include("p", isC ? "#includeb" : "Include");
+    if (isC) include("f", "#include");
+    return lines;
+}
+
+void IKvParserImpl::InjectProjectDefines(kpp::CPreProcessor& preprocessor) {
     std::string lines;
     for (const std::string& define : GetProjectDefines())
         lines += lineOf(define);
-    push(preprocessor, projectDefinesName, lines);
+    push(preprocessor, projectDefinesName, lines + GetProjectIncludes());
 }
 
 void IKvParserImpl::InjectCustomDefines(kpp::CPreProcessor& preprocessor) const {

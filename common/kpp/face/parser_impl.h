@@ -64,7 +64,7 @@ public:
     // Drops a snippet that has no text. A module parse reports its macros, and so does one that completes a word.
     void EndParse(const kpp::CPreProcessor& preprocessor);
 
-    void InjectProjectDefines(kpp::CPreProcessor& preprocessor) const;
+    void InjectProjectDefines(kpp::CPreProcessor& preprocessor);
     void InjectCustomDefines(kpp::CPreProcessor& preprocessor) const;
     void DefineModuleMacros(kpp::CPreProcessor& preprocessor) const; // those of the module that is being filled
     static void DefineModuleMacros(IKvMacroList* macros, kpp::CPreProcessor& preprocessor,
@@ -181,7 +181,9 @@ private:
 
     void FetchManagers();
     bool IsInModuleFile(const kpp::TToken& token) const;
+    std::vector<std::string> GetProjectOptions(const char* letter) const;
     std::vector<std::string> GetProjectDefines() const;
+    std::string GetProjectIncludes();
     bool CanBeResumed(const kpp::CMacroProcessor& macros) const;
     template <class Answer> Answer& Prepare(Ref<Answer>& answer, const kpp::TSrcPos& position);
     void FillQuickInfo(EKvQuickInfo kind, const kpp::TSrcPos& start, const kpp::TSrcPos& last, int lastLength);

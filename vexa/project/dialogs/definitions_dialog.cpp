@@ -101,6 +101,7 @@ CPlatformDefinesDlg::CPlatformDefinesDlg(const CPlatformDesc& platform, std::str
     ParsedDefinitions parsed = ParseDefinitions(definitions, platform);
     parsed.addDefaults(platform);
     values_ = parsed.platform;
+    headers_ = parsed.headers;
     for (const CPlatformDefine& definition : platform.definitions)
         new QTreeWidgetItem(platformList_, {describe(definition.description, definition.name)});
     showPlatformValues();
@@ -218,7 +219,7 @@ std::string CPlatformDefinesDlg::definitions() const {
         const QTreeWidgetItem& row = *customList_->topLevelItem(index);
         all[fromQt(row.text(nameColumn))] = fromQt(row.text(valueColumn));
     }
-    return BuildDefinitions(all);
+    return BuildDefinitions(all, headers_);
 }
 
 }

@@ -26,7 +26,8 @@ private:
     void putCustomRow(const QString& name, const QString& value);
 
     const CPlatformDesc& platform_;
-    Definitions values_; // of the platform's editable definitions
+    Definitions values_;               // of the platform's editable definitions
+    std::vector<std::string> headers_; // as they were
     QTreeWidget *const platformList_, *const customList_;
     QPlainTextEdit* const summary_;
 };

@@ -3,6 +3,7 @@
 #include "common/model/excluded_files.h"
 #include "common/model/file_name_list.h"
 #include "common/model/lists.h"
+#include "common/tools/defines.h"
 #include "system/calls.h"
 #include "system/path.h"
 #include "system/properties.h"
@@ -19,15 +20,20 @@ namespace {
 void setIncludeFolders(IKvBrowser& browser, IPlixFile& project, const CPlatformDesc& platform) {
     const auto folders = com::get(*Ref(&browser).as<IKvIncludeMgr>(), &IKvIncludeMgr::get_IncludeDirList);
     com::check(folders->Clear());
-    for (const std::string& folder : {platform.folder + "/inc", com::get(project, &IPlixFile::get_SrcLibDirectory),
-                                      com::get(project, &IPlixFile::get_ProjectDirectory),
-                                      path::join(com::get(project, &IPlixFile::get_PlatformDirectory), "inc")})
+    const std::string home = com::get(project, &IPlixFile::get_ProjectDirectory);
+    std::vector<std::string> all{platform.folder + "/inc", com::get(project, &IPlixFile::get_SrcLibDirectory), home};
+    for (const std::string& options : {platform.defines, com::get(project, &IPlixFile::get_Defines)})
+        for (const std::string& option : harmlessOptions(splitOptions(options), "i"))
+            all.push_back(path::full(option.substr(2), home));
+    all.push_back(path::join(com::get(project, &IPlixFile::get_PlatformDirectory), "inc"));
+    for (const std::string& folder : all)
         com::check(folders->Add(Bstr(folder)));
 }
 
 std::string definitionsToParseWith(IPlixFile& project, const CPlatformDesc& platform) {
+    const std::vector<std::string> headers = harmlessOptions(splitOptions(platform.defines), "pf");
     std::string text =
-        BuildDefinitions(definitionsIn(platform.defines)) + " " + com::get(project, &IPlixFile::get_Defines);
+        BuildDefinitions(definitionsIn(platform.defines), headers) + " " + com::get(project, &IPlixFile::get_Defines);
     if (const LONG version = com::get(project, &IPlixFile::get_SrcLibVersionNumber))
         text += text::format(" /dSRC_LIB_VER=%d", version);
     return std::string(text::trim(text));
@@ -42,6 +48,7 @@ bool isTrue(IKvBrowser& browser, const std::string& condition) {
             com::get(*module, &IKvModule::get_MacroMgr)
                 ->AddMacros(com::get(*com::get(*platform, &IKvModule::get_MacroMgr), &IKvMacroMgr::get_Macros).get()));
     com::check(parser->put_Browser(&browser));
+    com::check(parser->put_IncludeMgr(Ref(&browser).as<IKvIncludeMgr>().get()));
     com::check(parser->put_Module(module.get()));
     const std::string text = "#if " + condition + "\n#else\nConst excluded = 1\n#endif\n";
     com::check(parser->Parse(EKvParse_Module, Bstr("condition"), text.data(), text.size()));

@@ -9,9 +9,9 @@ namespace vexa {
 
 namespace {
 
-Definitions definitionsAmong(const std::vector<std::string>& options) {
+Definitions definitionsAmong(const std::vector<std::string>& options, std::string_view letters) {
     Definitions definitions;
-    for (const std::string& option : definesOnly(options)) {
+    for (const std::string& option : harmlessOptions(options, letters)) {
         const std::string definition = option.substr(2);
         const size_t equals = definition.find('=');
         if (equals == 0) continue;
@@ -32,15 +32,14 @@ std::string escaped(std::string_view text) {
 
 }
 
-Definitions definitionsIn(std::string_view text) { return definitionsAmong(splitOptions(text)); }
+Definitions definitionsIn(std::string_view text) { return definitionsAmong(splitOptions(text), "d"); }
 
 ParsedDefinitions ParseDefinitions(std::string_view text, const CPlatformDesc& platform) {
-    std::vector<std::string> options = splitOptions(text);
-    for (std::string& option : options)
-        if (option.starts_with("/D") || option.starts_with("-D")) option[1] = 'd';
+    const std::vector<std::string> options = splitOptions(text);
     ParsedDefinitions parsed;
-    for (const auto& [name, value] : definitionsAmong(options))
+    for (const auto& [name, value] : definitionsAmong(options, "dD"))
         (platform.findDefinition(name) ? parsed.platform : parsed.custom)[name] = value;
+    parsed.headers = harmlessOptions(options, "ipf");
     return parsed;
 }
 
@@ -49,17 +48,19 @@ void ParsedDefinitions::addDefaults(const CPlatformDesc& of) {
         platform.emplace(definition.name, definition.value);
 }
 
-std::string BuildDefinitions(const Definitions& definitions) {
-    std::string text;
+std::string BuildDefinitions(const Definitions& definitions, const std::vector<std::string>& headers) {
+    std::vector<std::string> options;
     for (const auto& [name, value] : definitions)
-        text += (text.empty() ? "/d" : " /d") + escaped(name) + (value.empty() ? "" : "=" + escaped(value));
-    return text;
+        options.push_back("/d" + escaped(name) + (value.empty() ? "" : "=" + escaped(value)));
+    std::ranges::transform(headers, std::back_inserter(options), escaped);
+    return text::join(options, " ");
 }
 
 std::string MergeProjectDefinitions(std::string_view text, const CPlatformDesc& platform) {
     ParsedDefinitions parsed = ParseDefinitions(text, platform);
     parsed.addDefaults(platform);
-    return std::string(text::trim(BuildDefinitions(parsed.platform) + " " + BuildDefinitions(parsed.custom)));
+    return std::string(
+        text::trim(BuildDefinitions(parsed.platform) + " " + BuildDefinitions(parsed.custom, parsed.headers)));
 }
 
 }

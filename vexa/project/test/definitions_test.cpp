@@ -19,6 +19,7 @@ TEST(ProjectDefinitions, AreCompletedWithoutDamage) {
         {"-dB=6 /Da=1 /dB=7", "/dA=0 /dB=7 /da=1"},
         {R"(/dDEBUG /dNAME=\"x\" -x /dX= /d /d=1)", R"(/dA=0 /dB=5 /dDEBUG /dNAME=\"x\" /dX)"},
         {R"(/dNAME="a b" "/dT=\"a b\"")", R"(/dA=0 /dB=5 /dNAME="a b" /dT="\"a b\"")"},
+        {R"(-ox -iinc /dMY -p "my board.kbh")", R"(/dA=0 /dB=5 /dMY -iinc "-pmy board.kbh")"},
         {R"(-d P="my files"\)", R"(/dA=0 /dB=5 /dP="my files"\)"},
     };
     for (const auto& [text, merged] : cases) {

@@ -86,6 +86,29 @@ include "shared.kbh"
     EXPECT_NE(errorCount(*item("main.kbs")), 0u);
 }
 
+TEST_F(Opening, LetsTheBrowserSeeTheHeadersThatOptionsName) {
+    const std::string path = writeProject("[file2]\npath=c.kc\ntype=c\n"
+                                          "[file3]\npath=boards\\board.kbh\ntype=header\n",
+                                          "include \"relays.kbh\"\n#if LAMPS + RELAYS <> 6\n  Dim v As nothing_known\n"
+                                          "#endif\n");
+    write("p/p.kpr", text::replaceAll(read("p/p.kpr"), "defines=", "defines=-f types.kh -iboards "));
+    write("platforms/TP/tp.kp", text::replaceAll(read("platforms/TP/tp.kp"), "defines=", "defines=-pboard.kbh "));
+    write("p/boards/board.kbh", "#define LAMPS 4\nConst first_lamp = 0\n");
+    write("p/boards/relays.kbh", "#define RELAYS 2\n");
+    write("p/types.kh", "typedef unsigned char U8;\n");
+    write("p/c.kc",
+          "U8 lamps[LAMPS];\n#if LAMPS != 4\nint x = nowhere;\n#endif\nvoid f() { lamps[first_lamp] = 1; }\n");
+    ASSERT_TRUE(ide.open(path));
+    for (const char* name : {"main.kbs", "c.kc", "board.kbh"})
+        EXPECT_EQ(errorCount(*item(name)), 0u) << name;
+    ide.run(Command::build);
+    ASSERT_TRUE(ide.waitFor(State::built));
+    write("p/boards/board.kbh", "#define LAMPS 5\n");
+    browserFileOf(*item("board.kbh"))->Invalidate(0);
+    EXPECT_NE(errorCount(*item("main.kbs")), 0u);
+    EXPECT_NE(errorCount(*item("c.kc")), 0u);
+}
+
 TEST_F(Opening, FailsWithAMessageAndLeavesNothingBehind) {
     const std::string good = writeProject(), bad = ide.home / "p/bad.kpr";
     const std::string noPlatform = "Project file refers to invalid or non-existent platform";

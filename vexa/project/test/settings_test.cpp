@@ -25,8 +25,10 @@ protected:
 };
 
 TEST_F(Settings, CustomizeDefinitionsForBrowserAndBuild) {
-    ASSERT_TRUE(
-        ide.open(writeProject(addresses, "#if A = 1\n  Dim v As nothing_known\n#endif\nSub on_sys_init()\nEnd Sub\n")));
+    const std::string path =
+        writeProject(addresses, "#if A = 1\n  Dim v As nothing_known\n#endif\nSub on_sys_init()\nEnd Sub\n");
+    write("p/p.kpr", text::replaceAll(read("p/p.kpr"), "defines=", "defines=-iboards "));
+    ASSERT_TRUE(ide.open(path));
     ide.run(Command::build);
     ASSERT_TRUE(ide.waitFor(State::built));
     edit([&](QWidget& dialog) {
@@ -66,7 +68,7 @@ TEST_F(Settings, CustomizeDefinitionsForBrowserAndBuild) {
     EXPECT_THAT(heard(),
                 ElementsAre("Define name must not be empty", "Define name must not contain spaces, quotes or '='",
                             "Define value must not contain any spaces", "Remove definition 'GONE'?"));
-    EXPECT_THAT(read("p/p.kpr"), HasSubstr(R"(defines=/dA=1 /dB=5 /dMY=\"x\")"));
+    EXPECT_THAT(read("p/p.kpr"), HasSubstr(R"(defines=/dA=1 /dB=5 /dMY=\"x\" -iboards)"));
     EXPECT_EQ(app().session.state(), State::editing);
     EXPECT_NE(errorCount(*item("main.kbs")), 0u);
 }
