@@ -67,6 +67,7 @@ HRESULT CPlixFile::Load(BSTR path) {
         refuseEndlessTexts(file);
         fullPath_ = fullPath;
         folder_ = path::folderOf(fullPath);
+        hasCarriageReturns_ = file.hasCarriageReturns();
         readSettings(file);
         readAddresses(file);
         readItems(file);
@@ -127,6 +128,7 @@ HRESULT CPlixFile::LoadUserFile(BSTR path) {
 }
 
 void CPlixFile::readUser(const ini::File& file) {
+    hasUserCarriageReturns_ = file.hasCarriageReturns();
     watches_ = file.text("project", "watch");
     size_t number = 0;
     for (CPlixItem* item : storedItems())
@@ -159,6 +161,7 @@ std::string CPlixFile::ownPath() const {
 
 ini::File CPlixFile::projectText() const {
     ini::File file;
+    file.setCarriageReturns(hasCarriageReturns_);
     file.set("project", "version", "1");
     storeText(file, "project", "platform", platform_);
     storeText(file, "project", "src_lib_ver", libraryVersion_);
@@ -191,6 +194,7 @@ HRESULT CPlixFile::SaveUserFile(BSTR path) {
 
 ini::File CPlixFile::userText() const {
     ini::File file;
+    file.setCarriageReturns(hasUserCarriageReturns_);
     storeText(file, "project", "watch", watches_);
     size_t number = 0;
     for (const CPlixItem* item : storedItems())

@@ -110,6 +110,7 @@ private:
     Bstr libraryVersion_ = u"0-00-00";
     LONG libraryVersionNumber_ = 0;
     bool debug_ = false;
+    bool hasCarriageReturns_ = false, hasUserCarriageReturns_ = false; // as the two files had them
 
     std::vector<DeviceAddress> addresses_;
     std::vector<Ref<CPlixItem>> items_;

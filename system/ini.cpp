@@ -35,11 +35,12 @@ std::string protect(const std::string& value) {
 File File::parse(std::string_view text) {
     File file;
     file.sections_.emplace_back();
+    int64_t balance = 0; // of the lines that end with a carriage return, and of those that don't
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
         const std::string_view raw = text.substr(0, end);
+        if (end < text.size()) balance += raw.ends_with('\r') ? 1 : -1;
         text.remove_prefix(std::min(end + 1, text.size()));
-        if (raw.ends_with('\r')) file.carriageReturns_ = true;
 
         const std::string_view content = trim(text::withoutByteOrderMark(raw));
         const size_t equals = content.find('=');
@@ -55,6 +56,7 @@ File File::parse(std::string_view text) {
             file.sections_.back().lines.push_back({std::string(raw), std::string(key), std::string(value)});
         }
     }
+    file.carriageReturns_ = balance > 0;
     return file;
 }
 

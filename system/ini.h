@@ -44,6 +44,10 @@ public:
     void remove(std::string_view section, std::string_view key);
     void removeSection(std::string_view section);
 
+    // How added lines end: as most of those that were read, or with a line feed alone.
+    bool hasCarriageReturns() const { return carriageReturns_; }
+    void setCarriageReturns(bool has) { carriageReturns_ = has; }
+
     std::string content() const;
     void save(std::string_view path, files::Links links = files::Links::follow) const; // whole, or a SystemError
 

@@ -232,6 +232,41 @@ TEST(ProjectFile, HasTheLayoutThatOtherToolsRead) {
                                              "line=4\n");
 }
 
+// Else whoever adds a file changes every line in version control.
+TEST(ProjectFile, KeepsItsLineEnds) {
+    const std::string unix = "[project]\nplatform=P1\n[file1]\npath=a.kbs\ntype=basic\n";
+    const std::string other = text::replaceAll(unix, "\n", "\r\n");
+    struct {
+        std::string project;
+        std::optional<std::string> user;
+        bool hasReturns, hasUserReturns;
+    } cases[] = {
+        {unix, {}, false, false},
+        {other, {}, true, true},
+        {other, unix, true, false},
+        {unix, other, false, true},
+        {other + "name=a", {}, true, true}, // a line that a tool has added
+        {unix + "name=a\r\n", {}, false, false},
+        {"[file1]\r\npath=a.kbs\r\ntype=basic", {}, true, true},
+    };
+    const auto hasOnly = [](const std::string& file, bool returns) {
+        const std::string text = files::readText(file);
+        const auto lines = std::ranges::count(text, '\n'), all = std::ranges::count(text, '\r');
+        return all == (returns ? lines : 0);
+    };
+    for (const auto& [project, user, hasReturns, hasUserReturns] : cases) {
+        const TemporaryFolder folder;
+        const std::string path = folder / "demo.kpr";
+        files::replace(path, project);
+        if (user) files::replace(path + "usr", *user);
+        const Ref<IPlixFile> file = loaded(path);
+        addItem(file, "text", "notes.txt");
+        ASSERT_EQ(file->Save(nullptr), S_OK);
+        EXPECT_TRUE(hasOnly(path, hasReturns)) << project;
+        EXPECT_TRUE(hasOnly(path + "usr", hasUserReturns)) << project;
+    }
+}
+
 // Who lists them waits for each, and a stranger may have written the file.
 TEST(ProjectFile, HasNoMoreMarksThanAnybodySets) {
     const TemporaryFolder folder;
