@@ -68,8 +68,14 @@ void CPlixItem::resolveFullPath() {
     fullPath = path::full(relativePath.utf8(), folder);
 }
 
-bool CPlixItem::isLibraryItem() const {
-    return text::sameName(location.view(), u"library") || text::sameName(location.view(), u"commonlib");
+static bool isLibrary(std::string_view location) {
+    return text::sameName(location, "library") || text::sameName(location, "commonlib");
+}
+
+bool CPlixItem::isLibraryItem() const { return isLibrary(location.utf8()); }
+
+std::string CPlixItem::keyOf(std::string_view location, std::string_view path) {
+    return (isLibrary(location) ? "library:" : "") + path::backslashes(path);
 }
 
 void TextItem::readUser(const ini::File& file, const std::string& section) {

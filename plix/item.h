@@ -40,6 +40,9 @@ public:
     void setRelativePath(Bstr path); // and the file name
     void resolveFullPath();
     bool isLibraryItem() const;
+    // What tells a file from the others of its project: "library:dates.kbs"
+    static std::string keyOf(std::string_view location, std::string_view path);
+    std::string key() const { return keyOf(location.utf8(), relativePath.utf8()); }
     // An item without a path or a type would end the list when the project is loaded again.
     bool canBeStored() const { return !relativePath.view().empty() && !type.view().empty(); }
 

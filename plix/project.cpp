@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 namespace {
 
@@ -47,6 +48,36 @@ void saveFile(const ini::File& file, const std::string& path, files::Links links
             text::formatWide("unable to create file '%s': %s (%d)", path, errors::message(error.code()), error.code()));
     }
 }
+
+std::string keyIn(const ini::File& file, const std::string& section) {
+    return CPlixItem::keyOf(file.text(section, "location"), file.text(section, "path"));
+}
+
+// Where a user's file has what about the project's files.
+class UserSections {
+public:
+    UserSections(const ini::File& file, const std::vector<CPlixItem*>& items) {
+        for (size_t number = 1; file.hasSection(numbered("file", number)); ++number) {
+            const std::string section = numbered("file", number), key = keyIn(file, section);
+            exact_.emplace(key, section);
+            inAnyCase_.emplace(key, section);
+        }
+        for (const CPlixItem* item : items)
+            keys_.insert(item->key());
+    }
+
+    std::optional<std::string> find(const std::string& key) const {
+        if (const auto exact = exact_.find(key); exact != exact_.end()) return exact->second;
+        const auto similar = inAnyCase_.find(key);
+        return similar == inAnyCase_.end() ? std::nullopt : std::optional(similar->second);
+    }
+    bool isOfAnother(const std::string& key) const { return keys_.contains(key); }
+
+private:
+    std::map<std::string, std::string> exact_; // by key
+    std::map<std::string, std::string, text::NameOrder> inAnyCase_;
+    std::set<std::string, text::NameOrder> keys_; // of the items
+};
 
 std::string withEndSeparator(std::string folder) {
     if (folder.empty() || !path::isSeparator(folder.back())) folder += '/';
@@ -130,19 +161,34 @@ HRESULT CPlixFile::LoadUserFile(BSTR path) {
 void CPlixFile::readUser(const ini::File& file) {
     hasUserCarriageReturns_ = file.hasCarriageReturns();
     watches_ = file.text("project", "watch");
-    size_t number = 0;
-    for (CPlixItem* item : storedItems())
-        item->readUser(file, numbered("file", ++number));
+    readItemStates(file);
 
     DeleteAllBookmarks();
-    for (number = 1; number <= mostMarks; ++number) {
+    for (size_t number = 1; number <= mostMarks; ++number) {
         std::string section = numbered("bookmark", number);
-        std::string name = file.text(section, "file");
+        std::string name = file.text(section, "path", file.text(section, "file"));
         if (name.empty()) return;
         if (auto* item = dynamic_cast<TextItem*>(findItem(name))) {
             const LONG line = positionIn(file, section, "line");
             if (!item->bookmarkAt(line)) addBookmark(*item, line);
         }
+    }
+}
+
+// Others may have added, removed or renamed files since. An item has the section with its path, or else the one with
+// its number, unless that is of another file. In older files no section has a path.
+void CPlixFile::readItemStates(const ini::File& file) {
+    const std::vector<CPlixItem*> items = storedItems();
+    std::optional<UserSections> sections; // most files are where they were
+    size_t number = 0;
+    for (CPlixItem* item : items) {
+        std::string section = numbered("file", ++number);
+        const std::string key = item->key(), keyThere = keyIn(file, section);
+        if (key != keyThere && !(keyThere.empty() && file.hasSection(section))) {
+            if (!sections) sections.emplace(file, items);
+            section = sections->find(key).value_or(sections->isOfAnother(keyThere) ? "" : section);
+        }
+        item->readUser(file, section);
     }
 }
 
@@ -197,8 +243,12 @@ ini::File CPlixFile::userText() const {
     file.setCarriageReturns(hasUserCarriageReturns_);
     storeText(file, "project", "watch", watches_);
     size_t number = 0;
-    for (const CPlixItem* item : storedItems())
-        item->writeUser(file, numbered("file", ++number));
+    for (const CPlixItem* item : storedItems()) {
+        const std::string section = numbered("file", ++number);
+        storeText(file, section, "path", item->relativePath);
+        if (item->isLibraryItem()) storeText(file, section, "location", item->location);
+        item->writeUser(file, section);
+    }
     number = 0;
     for (const Ref<CPlixBookmark>& bookmark : bookmarks_) {
         const TextItem& item = *bookmark->item;
@@ -206,6 +256,7 @@ ini::File CPlixFile::userText() const {
         std::string section = numbered("bookmark", ++number);
         const bool isFoundByName = findItem(item.fileName.utf8()) == &item;
         storeText(file, section, "file", isFoundByName ? item.fileName : item.relativePath);
+        storeText(file, section, "path", item.relativePath);
         file.set(section, "line", int64_t(bookmark->line));
     }
     return file;

@@ -91,6 +91,7 @@ private:
     void readAddresses(const ini::File& file);
     void readItems(const ini::File& file);
     void readUser(const ini::File& file);
+    void readItemStates(const ini::File& file);
     std::string ownPath() const;
     ini::File projectText() const;
     ini::File userText() const;

@@ -219,17 +219,65 @@ TEST(ProjectFile, HasTheLayoutThatOtherToolsRead) {
                                      "hguidelines=\n"
                                      "vguidelines=\n");
     EXPECT_EQ(files::readText(path + "usr"), "[file1]\n"
+                                             "path=src\\main.kbs\n"
                                              "line=0\n"
                                              "cursor=0\n"
                                              "opened=yes\n"
                                              "breakpoints=17,3,250\n"
                                              "[file2]\n"
+                                             "path=logo.bmp\n"
                                              "opened=no\n"
                                              "hguidelines=\n"
                                              "vguidelines=\n"
                                              "[bookmark1]\n"
                                              "file=main.kbs\n"
+                                             "path=src\\main.kbs\n"
                                              "line=4\n");
+}
+
+// The user's file stays with its user, while others change the project.
+TEST(ProjectFile, MarksStayWithTheirFilesWhateverOthersAddAndRemove) {
+    const TemporaryFolder folder;
+    const std::string path = folder / "demo.kpr";
+    const auto write = [&](const std::string& names) {
+        std::string text = "[project]\nplatform=P1\n";
+        size_t number = 0;
+        for (const std::string& name : text::split(names, ' '))
+            text +=
+                text::format("[file%d]\npath=%s\ntype=basic\nlocation=%s\n", ++number, name.substr(name.find(':') + 1),
+                             name.substr(0, name.find(':') + 1).starts_with("library") ? "library" : "");
+        files::replace(path, text);
+    };
+    // Of each file: its breakpoints and its bookmarks.
+    const auto marks = [](const Ref<IPlixFile>& project) {
+        std::string all;
+        for (const Ref<IPlixItem>& item : items(project)) {
+            const auto source = item.as<IPlixSourceItem>();
+            all += value(source, &IPlixSourceItem::get_Breakpoints) + value(source, &IPlixTextItem::get_BookmarkCount) +
+                   " ";
+        }
+        return all;
+    };
+    const std::string all = "a.kbs src\\b.kbs c.kbs library:c.kbs C.kbs";
+    write(all);
+    // An older one, without paths.
+    files::replace(path + "usr", "[file1]\nbreakpoints=1\n[file2]\nbreakpoints=2\n[file3]\nbreakpoints=3\n"
+                                 "[file4]\nbreakpoints=4\n[file5]\nbreakpoints=5\n[bookmark1]\nfile=b.kbs\nline=7\n");
+    const Ref<IPlixFile> project = loaded(path);
+    EXPECT_EQ(marks(project), "1,0 2,1 3,0 4,0 5,0 ");
+    com::check(project->SaveUserFile(nullptr));
+
+    const std::pair<std::string, const char*> changes[] = {
+        {all, "1,0 2,1 3,0 4,0 5,0 "},
+        {"src/b.kbs c.kbs", "2,1 3,0 "},
+        {"new.kbs " + all + " test/b.kbs", "0 1,0 2,1 3,0 4,0 5,0 0 "},
+        {"C.kbs library:c.kbs c.kbs", "5,0 4,0 3,0 "},
+        {"A.kbs src\\renamed.kbs c.kbs", "1,0 2,0 3,0 "},
+    };
+    for (const auto& [names, expected] : changes) {
+        write(names);
+        EXPECT_EQ(marks(loaded(path)), expected) << names;
+    }
 }
 
 // Else whoever adds a file changes every line in version control.
