@@ -50,7 +50,8 @@ UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform,
     for (const std::string& folder : includeFolders)
         includeFolders_.push_back(path::full(folder, project.folder) + "/");
     for (const std::string& tool : tools)
-        if (const FileState file = judged(tool); file.times) (tools_ += ' ') += contentOf(file);
+        if (files::isFile(tool))
+            tools_ += text::format("%d %d ", files::lastWriteTime(tool).value_or(0), files::size(tool));
 }
 
 std::optional<std::string> UpToDate::inputs(const ProjectItem& source) {

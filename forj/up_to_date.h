@@ -57,6 +57,6 @@ private:
     std::map<std::string, FileState> states_; // by name: most sources share their headers
     std::map<std::string, int64_t> objectTimes_;
     const int64_t start_;
-    std::string tools_; // as they were when the build began
+    std::string tools_; // their dates and sizes when the build began
     bool compilersHaveRun_ = false, hasRead_ = false;
 };

@@ -32,8 +32,8 @@ constexpr std::optional<int> sectionCount(DWORD signature) {
 // The sum of the 16-bit words, an odd last byte counted as it is. A whole file sums to 0.
 uint16_t wordSum(std::span<const uint8_t> bytes);
 
-// What names the link that an image and its database are from. None when the file isn't of this kind, or isn't as it was
-// saved; what others have put behind its end doesn't count, as on the device.
+// What names the link that an image and its database are from. None when the file isn't of this kind, or isn't as it
+// was saved; what others have put behind its end doesn't count, as on the device.
 std::optional<std::string> buildIdOf(std::string_view path, Kind kind);
 
 // The text from an offset of SYMBOLS to the next zero byte, or none outside the section.

@@ -232,17 +232,20 @@ TEST(Rebuilding, OtherToolsMakeAllAnew) {
     std::ranges::for_each(tools, copy);
     copy("classes.txt");
     const std::string all = "0\nCompiling a.kbs...\nCompiling b.kc...\nLinking...\n";
-    const std::string nothing = "0\nSkipping a.kbs...\nSkipping b.kc...\nNo relevant changes found.\n";
     EXPECT_EQ(workshop.build({"-j1"}), all);
-    for (const std::string& tool : tools)
-        setDate(workshop.path("bin/" + tool), -1); // installed again
-    EXPECT_EQ(workshop.build(), nothing);
     for (const std::string& tool : tools) {
-        files::append(workshop.path("bin/" + tool), "newer");
+        const std::string path = workshop.path("bin/" + tool);
+        const auto size = std::filesystem::file_size(path);
+        const auto date = std::filesystem::last_write_time(path);
+        EXPECT_EQ(workshop.build({"-q"})[0], '0') << tool;
+        files::append(path, "newer");
         EXPECT_EQ(workshop.build({"-q"})[0], '1') << tool;
-        EXPECT_EQ(workshop.build({"-j1"}), all) << tool;
+        std::filesystem::resize_file(path, size);
+        std::filesystem::last_write_time(path, date);
     }
-    EXPECT_EQ(workshop.build(), nothing);
+    setDate(workshop.path("bin/bevo"), -1);
+    EXPECT_EQ(workshop.build({"-j1"}), all);
+    EXPECT_TRUE(workshop.build().ends_with("No relevant changes found.\n"));
 }
 
 TEST(Rebuilding, SourcesOfOneNameHaveObjectsOfTheirOwn) {
