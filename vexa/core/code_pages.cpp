@@ -52,12 +52,14 @@ constexpr char32_t firstByteCharacter = 0x10FF00;
 void keepBytes(const void*, UConverterToUnicodeArgs* arguments, const char* bytes, int32_t count,
                UConverterCallbackReason reason, UErrorCode* error) {
     if (reason > UCNV_IRREGULAR) return;
-    *error = U_ZERO_ERROR;
+    std::u16string characters;
     for (const char byte : std::string_view(bytes, size_t(count))) {
         char16_t units[2];
-        text::encode(firstByteCharacter + uint8_t(byte), units);
-        ucnv_cbToUWriteUChars(arguments, units, 2, 0, error);
+        characters.append(units, text::encode(firstByteCharacter + uint8_t(byte), units));
     }
+    *error = U_ZERO_ERROR;
+    // In one call: of what finds no room, the converter keeps only that of the last one.
+    ucnv_cbToUWriteUChars(arguments, characters.data(), int32_t(characters.size()), 0, error);
 }
 
 void restoreByte(const void* isComplete, UConverterFromUnicodeArgs* arguments, const UChar*, int32_t, UChar32 character,
@@ -76,6 +78,28 @@ icu::LocalUConverterPointer converterOf(int codePage) {
     return icu::LocalUConverterPointer(name.empty() ? nullptr : ucnv_open(name.c_str(), &error));
 }
 
+// Some letters have two codes (in 932, 0x8790 and 0x81E0 are the same), and come back as one of them only. The other
+// one is kept like undefined bytes.
+std::string decodeWithTwins(std::string_view bytes, UConverter* converter) {
+    std::string text;
+    const char *start = bytes.data(), *const end = start + bytes.size();
+    UErrorCode error = U_ZERO_ERROR;
+    for (const char* next = start;; start = next) {
+        const auto character = char32_t(ucnv_getNextUChar(converter, &next, end, &error));
+        if (U_FAILURE(error)) return text;
+        char16_t units[2];
+        char back[8], letter[4];
+        const int length =
+            ucnv_fromUChars(converter, back, sizeof back, units, int(text::encode(character, units) - units), &error);
+        const std::string_view code(start, next);
+        if (character >= firstByteCharacter || code == std::string_view(back, size_t(length)))
+            text.append(letter, text::encode(character, letter));
+        else
+            for (const char byte : code)
+                text.append(letter, text::encode(firstByteCharacter + uint8_t(byte), letter));
+    }
+}
+
 }
 
 std::span<const CodePage> codePages() { return knownPages; }
@@ -88,7 +112,9 @@ std::string decodeText(std::string_view bytes, int codePage) {
     std::u16string wide(2 * bytes.size(), 0);
     wide.resize(size_t(ucnv_toUChars(converter.getAlias(), wide.data(), int32_t(wide.size()), bytes.data(),
                                      int32_t(bytes.size()), &error)));
-    return text::narrow(wide);
+    std::string text = text::narrow(wide);
+    if (ucnv_getMaxCharSize(converter.getAlias()) == 1 || encodeText(text, codePage).bytes == bytes) return text;
+    return decodeWithTwins(bytes, converter.getAlias());
 }
 
 EncodedText encodeText(std::string_view text, int codePage) {

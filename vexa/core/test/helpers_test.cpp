@@ -75,6 +75,15 @@ TEST(CodePages, ConvertAndLoseNoByte) {
         EXPECT_EQ(decodeText(bytes, page), text);
         test(page, true);
     }
+
+    for (const int page : {932, 936, 949, 950, 51949}) { // in some of which two codes have one letter
+        std::string bytes;
+        for (int code = 0x8000; code < 0x10000; ++code)
+            bytes += {char(code >> 8), char(code), '\n'};
+        const EncodedText back = encodeText(decodeText(bytes, page), page);
+        EXPECT_TRUE(back.isComplete && back.bytes == bytes) << page;
+    }
+    EXPECT_EQ(decodeText("\x81\xE0\x87\x90\x82\xA0", 932), "≒\U0010FF87\U0010FF90あ");
 }
 
 TEST(PageHeaders, ExpandTheirCodes) {
