@@ -89,6 +89,21 @@ TEST_F(Printing, ALineGoesOnOverPages) {
     EXPECT_THAT(printer.pages().back(), HasSubstr("|last|"));
 }
 
+TEST_F(Printing, APageOfTinyLettersHasEachOnce) {
+    app().preferences.font.EditorFontSize = 2;
+    std::string letters;
+    for (int letter = 0; letter < 50000; ++letter)
+        letters += "€";
+    open({{"notes.txt", letters}});
+    NotingPrinter printer;
+    print(editor(), document().path(), printer);
+    std::string printed;
+    for (const std::string& page : printer.pages())
+        for (const std::string& piece : text::split(page, '|'))
+            if (piece.starts_with("€")) printed += piece;
+    EXPECT_EQ(printed.size(), letters.size());
+}
+
 TEST_F(Printing, ASelectionPrintsAlone) {
     open({{"notes.txt", ""}});
     set("one\ntwo^three\nfour|five\n");

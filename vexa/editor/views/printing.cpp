@@ -135,11 +135,11 @@ private:
     bool formatPage(QPainter& painter, bool isDrawn) {
         constexpr int most = 1 << 15;
         const int line = copy_.LineFromPosition(start_), lineStart = copy_.PositionFromLine(line);
-        if (start_ - lineStart > most) {
+        if (start_ - lineStart >= most) {
             copy_.DeleteRange({lineStart, start_});
             start_ = lineStart;
         }
-        const int cut = start_ + most;
+        const auto cut = int(copy_.send(Editor::SCI_POSITIONAFTER, start_ + most - 1)); // in no character
         const bool isHuge = copy_.GetLineEndPosition(line) > cut;
         if (isHuge) copy_.InsertText(cut, "\n");
         const int end = format(painter, isDrawn, {start_, isHuge ? cut : copy_.GetLength()});
