@@ -56,11 +56,13 @@ bool RawTransport::open() {
 
 bool RawTransport::openAdapter(const Adapter& adapter) {
     constexpr int snapshotLength = 65536, readTimeout = 1;
+    constexpr int bufferSize = 8 << 20; // each frame takes as much as the longest
     char error[PCAP_ERRBUF_SIZE] = "";
     capture_.reset(pcap_create(adapter.name.c_str(), error));
     int result = PCAP_ERROR;
     if (capture_) {
         pcap_set_snaplen(capture_.get(), snapshotLength);
+        pcap_set_buffer_size(capture_.get(), bufferSize);
         pcap_set_promisc(capture_.get(), 1);
         pcap_set_timeout(capture_.get(), readTimeout);
         pcap_set_immediate_mode(capture_.get(), 1);

@@ -27,6 +27,12 @@ void exchangeFrames() {
     network::Address from;
     EXPECT_FALSE(left.receive(buffer, from)); // the own frames don't come back
 
+    constexpr int burst = 100;
+    for (int i = 0; i < burst; ++i)
+        left.send(frame, {});
+    for (int i = 0; i < burst; ++i)
+        ASSERT_EQ(nextFrame(right), frame) << i;
+
     ip("link delete left");
     for (int i = 0; i < 10; ++i)
         right.receive(buffer, from);
