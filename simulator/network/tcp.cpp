@@ -512,20 +512,26 @@ uint16_t Tcp::ownMss(const Socket& socket) const {
 // While data has to come again, the end of the room stays: new data would come too early as well, and a peer that
 // learns of more room does not take the acknowledgement for a sign of loss.
 uint16_t Tcp::offerRoom(Socket& socket) {
-    uint32_t room = buffers_.BufferFree(of(socket, SocketBuffer::receive));
+    uint32_t offered = room(socket);
     if (missesData(socket)) {
+// Once the device has closed the connection, nobody reads what still comes.
+uint32_t Tcp::room(const Socket& socket) const {
+    const BufferHandle buffer = of(socket, SocketBuffer::receive);
+    const bool isClosed = socket.state == SocketState::finSent || socket.state == SocketState::finAcknowledged;
+    return isClosed ? buffers_.BufferCapacity(buffer) : buffers_.BufferFree(buffer);
+}
+
         int32_t known = CompareSequence(socket.roomEnd, socket.receiveNext);
-        room = std::min(room, uint32_t(std::max<int32_t>(known, socket.ownMss)));
+        offered = std::min(offered, uint32_t(std::max<int32_t>(known, socket.ownMss)));
     }
-    socket.roomEnd = socket.receiveNext + room;
-    return uint16_t(room);
+    socket.roomEnd = socket.receiveNext + offered;
+    return uint16_t(offered);
 }
 
 bool Tcp::hasMuchRoom(const Socket& socket) const {
     if (missesData(socket)) return false;
-    BufferHandle buffer = of(socket, SocketBuffer::receive);
-    uint32_t room = buffers_.BufferFree(buffer);
-    return room > socket.ownMss && room > buffers_.BufferCapacity(buffer) / 2;
+    const uint32_t offered = room(socket);
+    return offered > socket.ownMss && offered > buffers_.BufferCapacity(of(socket, SocketBuffer::receive)) / 2;
 }
 
 bool Tcp::isWhole(const Socket& socket) const {

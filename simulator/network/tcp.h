@@ -72,6 +72,7 @@ private:
     BufferHandle sending(const Socket& socket) const;
     uint32_t unsent(const Socket& socket) const;
     uint16_t ownMss(const Socket& socket) const;
+    uint32_t room(const Socket& socket) const;
     uint16_t offerRoom(Socket& socket);
     bool hasMuchRoom(const Socket& socket) const;
 

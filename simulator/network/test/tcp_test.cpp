@@ -496,6 +496,15 @@ TEST_F(TcpTest, RepeatedSynGetsTheSameAnswer) {
     EXPECT_EQ(sockets[1].state, SocketState::idle);
 }
 
+TEST_F(TcpTest, WhatComesBehindTheDevicesEndNeedsNoRoom) {
+    connect();
+    send(ack | psh, std::string(1500, 'x'));
+    own += 1500;
+    EXPECT_LT(receive().tcp.window, 1500);
+    command(0, 227);
+    EXPECT_GT(receive().tcp.window, 1500);
+}
+
 TEST_F(TcpTest, PeerThatHasForgottenItsConnectionGetsInAgain) {
     listen(1, tcpSocket, "80");
     connect();
