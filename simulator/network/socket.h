@@ -140,6 +140,7 @@ struct Socket {
     uint32_t roomEnd = 0;    // the peer may send data up to here
     uint32_t earlyEnd = 0;   // data up to here has come too early, and has to come again
     uint32_t peerWindow = 0; // what is left of it
+    uint32_t repeated = 0;   // so much of what comes next was sent before, and may have arrived
     uint16_t ownMss = 0, peerMss = 0;
     bool zeroWindow = false;
     bool windowUpdatePending = false; // the peer knows of little room

@@ -377,8 +377,10 @@ void SocketData::addTransfer() {
 void SocketData::addBufferAccess() {
     // What is on its way to a peer stays until the peer has it.
     auto takeUnsent = [this](SocketBuffer kind, size_t most) {
-        bool isOnItsWay = current().httpMode || (current().protocol == tcpSocket && current().inUse());
-        return isOnItsWay ? std::string() : buffers_.take(buffer(kind), most);
+        const Socket& socket = current();
+        const bool isConnected = socket.protocol == tcpSocket && socket.inUse();
+        const bool isOnItsWay = isConnected && (buffers_.BufferPendingRead(buffer(kind)) || socket.repeated);
+        return socket.httpMode || isOnItsWay ? std::string() : buffers_.take(buffer(kind), most);
     };
     addReader(637, [=](size_t most) { return takeUnsent(SocketBuffer::transmit, most); });
     addReader(643, [=](size_t most) { return takeUnsent(SocketBuffer::combined, most); });

@@ -171,6 +171,7 @@ void Tcp::begin(Socket& socket, const Segment& segment) {
     socket.peerMss = segment.mss;
     socket.peerWindow = segment.window;
     socket.zeroWindow = !segment.window;
+    socket.repeated = 0;
     socket.finWasSent = false;
     socket.inband = Socket::Inband::data;
     socket.commandOverflow = false;
@@ -255,6 +256,7 @@ bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
     buffers_.BufferReleasePart(buffer, size);
 
     socket.sendUnacknowledged = segment.acknowledgement;
+    socket.repeated -= std::min(socket.repeated, size);
     if (CompareSequence(socket.sendNext, socket.sendUnacknowledged) < 0) socket.sendNext = socket.sendUnacknowledged;
     if (ahead) socket.ArmRetransmission();
     uint32_t unacknowledged = socket.sendNext - socket.sendUnacknowledged;
@@ -445,6 +447,7 @@ void Tcp::repeat(Socket& socket) {
     buffers_.BufferDiscardRead(sending(socket));
     socket.sendNext = socket.sendUnacknowledged;
     socket.peerWindow += inFlight;
+    socket.repeated = std::max(socket.repeated, inFlight);
     if (sendNextData(socket, false)) return;
     // Nobody has to answer an empty segment, unless it stands before what has been acknowledged.
     --socket.sendNext;

@@ -833,3 +833,27 @@ TEST_F(TcpTest, MessagesAreAnnouncedAndSentWhole) {
 }
 
 }
+// sock.takesent makes room for something urgent.
+TEST_F(TcpTest, TakesBackOnlyWhatCanNotHaveArrived) {
+    connect();
+    window = 1000;
+    send(ack);
+    write(0, std::string(500, 'a') + std::string(500, 'b') + "old news");
+    device.settle();
+    window = 0;
+    send(ack);
+    EXPECT_EQ(device.text(637, uint16_t(255)), "");
+    pass(200); // the first segment again
+    known += 500;
+    send(ack);
+    EXPECT_EQ(device.text(637, uint16_t(255)), "");
+    known += 500;
+    send(ack);
+    device.testHost().network.sent.clear();
+    EXPECT_EQ(device.text(637, uint16_t(255)), "old news");
+    write(0, "urgent");
+    window = 4000;
+    send(ack);
+    expectSegment(ack | psh, known, "urgent");
+}
+
