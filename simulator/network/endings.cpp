@@ -33,7 +33,8 @@ bool Endings::isRead(const Socket& socket) const {
 bool Endings::mayEnd(const Socket& socket) const {
     const Connection& connection = connections_[socket.number];
     auto isAtWork = [&](Kind kind) { return connection.handlers[kind] == connection.number; };
-    bool isHandled = isAtWork(data) || isAtWork(command) || (isAtWork(room) && socket.inUse());
+    bool isFillingRoom = isAtWork(room) || connection.roomFor == connection.number;
+    bool isHandled = isAtWork(data) || isAtWork(command) || (isFillingRoom && socket.inUse());
     bool isServed = socket.httpMode; // by the web server, which closes it
     return isServed || connection.isLetEnd || (!connection.isNews && !isHandled && isRead(socket));
 }
@@ -57,11 +58,15 @@ bool Endings::answersNobody(const Socket& socket) {
     return *handler < connections_[socket.number].number + hasEnded;
 }
 
+bool Endings::isRoomWanted(const Socket& socket) const {
+    return !socket.incomingMode || connections_[socket.number].roomFor >= connections_[socket.number].number;
+}
+
 // What happens.
 
 void Endings::begin(const Socket& socket) {
     Connection& connection = connections_[socket.number];
-    connection = {.number = connection.number + 1, .handlers = connection.handlers};
+    connection = {.number = connection.number + 1, .handlers = connection.handlers, .roomFor = connection.roomFor};
 }
 
 void Endings::peerLeft(const Socket& socket) { connections_[socket.number].isFresh = true; }
@@ -111,7 +116,9 @@ void Endings::waitsForRoom() {
 }
 
 void Endings::roomWanted(const Socket& socket) {
-    connections_[socket.number].handlers[room] = connections_[socket.number].number;
+    const bool isYetToBegin =
+        !socket.inUse() || socket.state == SocketState::arpPending || socket.state == SocketState::synSent;
+    connections_[socket.number].roomFor = connections_[socket.number].number + isYetToBegin;
 }
 
 void Endings::nextWanted(const Socket& socket) {
@@ -171,11 +178,12 @@ void Endings::watchHandlers(Sockets& sockets) {
 }
 
 void Endings::watch(Kind kind, EventRules& rules, Sockets& sockets) {
-    rules.begin = [=, this, begin = rules.begin](const Event& event) {
+    rules.begin = [=, this, &sockets, begin = rules.begin](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Turn turn = begin(event);
         Connection& connection = connections_[event.object()];
         connection.handlers[kind] = turn.action == Turn::runHandler ? connection.number : 0;
+        if (kind == room && !sockets[event.object()].roomArmed) connection.roomFor = 0;
         connection.hadTurn = true;
         return turn;
     };
@@ -183,11 +191,9 @@ void Endings::watch(Kind kind, EventRules& rules, Sockets& sockets) {
         std::lock_guard lock(device_.mutex);
         connections_[event.object()].hadTurn = true;
     };
-    rules.end = [=, this, &sockets, end = rules.end](const Event& event) {
+    rules.end = [=, this, end = rules.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        Connection& connection = connections_[event.object()];
-        bool comesAgain = kind == room && sockets[event.object()].roomArmed;
-        connection.handlers[kind] = comesAgain ? connection.number : 0;
+        connections_[event.object()].handlers[kind] = 0;
         return end(event);
     };
 }

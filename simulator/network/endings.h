@@ -43,6 +43,8 @@ public:
     bool isStillHandled(const Socket& socket) const;
     // What the handler that runs would write is for somebody who has gone, and the next one would get it.
     bool answersNobody(const Socket& socket);
+    // Not only by somebody who has gone.
+    bool isRoomWanted(const Socket& socket) const;
 
     // What happens to the connection.
     void begin(const Socket& socket); // also in place of one that lasts
@@ -66,6 +68,7 @@ private:
     struct Connection {
         uint32_t number = 1;                    // counted
         std::array<uint32_t, kinds> handlers{}; // the number of the connection that each works for; 0: it doesn't run
+        uint32_t roomFor = 0;                   // the number of the one that waits for room; 0: none
 
         bool isFresh = false;    // the peer has left since the last tick
         bool isNews = false;     // the handler for states has yet to hear of it, or to end

@@ -115,8 +115,9 @@ struct Socket {
     uint8_t escapeCharacter = 255, endCharacter = 13;
 
     // Events, and whether each may be posted. One that waits may be again after the next tick, or, for room, when the
-    // handler that has asked for it has ended; one that was refused, when the handler that stood in a doevents has.
-    static constexpr uint8_t armed = 1, waits = 2, refused = 3;
+    // handler that has asked for it has ended; one that was refused, when the handler that stood in a doevents has. One
+    // that is late was posted before this connection began, and comes again behind the news of it.
+    static constexpr uint8_t armed = 1, waits = 2, refused = 3, late = 4;
     uint8_t dataNotices = 1;
     uint8_t dataArmed = 0, commandArmed = 0, overflowArmed = 0, variablesArmed = 0, roomArmed = 0;
     uint32_t roomThreshold = 0; // bytes left to send
@@ -139,8 +140,8 @@ struct Socket {
     uint32_t peerStart = 0;  // sequence number of the peer's SYN
     uint32_t roomEnd = 0;    // the peer may send data up to here
     uint32_t earlyEnd = 0;   // data up to here has come too early, and has to come again
-    uint32_t peerWindow = 0; // what is left of it
     uint32_t repeated = 0;   // so much of what comes next was sent before, and may have arrived
+    uint32_t peerWindow = 0; // what is left of it
     uint16_t ownMss = 0, peerMss = 0;
     bool zeroWindow = false;
     bool windowUpdatePending = false; // the peer knows of little room

@@ -178,6 +178,11 @@ void SocketData::addNotice(const Notice& notice) {
     rules.begin = [&](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Socket& socket = select(event);
+        if (socket.*notice.armed == Socket::late) {
+            socket.*notice.armed = Socket::armed;
+            device_.wakeMainLoop();
+            return Turn{.action = Turn::drop};
+        }
         heldAtBegin_[socket.number][size_t(notice.buffer)] = held(socket, notice);
         return Turn::handler();
     };
@@ -280,9 +285,11 @@ void SocketData::addStateEvent() {
 void SocketData::addRoomEvent() {
     EventRules& rules = device_.eventRules[eventSocketRoom];
     rules.begin = [this](const Event& event) {
-        SocketState state = select(event).state;
-        bool maySend = state == SocketState::established || state == SocketState::peerClosed;
-        return maySend ? Turn::handler() : Turn{.action = Turn::drop};
+        std::lock_guard lock(device_.mutex);
+        const Socket& socket = select(event);
+        bool maySend = socket.isEstablished() || socket.state == SocketState::peerClosed;
+        bool isWanted = maySend && network_.table.endings.isRoomWanted(socket);
+        return isWanted ? Turn::handler() : Turn{.action = Turn::drop};
     };
     rules.refused = [this](const Event& event) {
         std::lock_guard lock(device_.mutex);
@@ -366,7 +373,7 @@ void SocketData::addTransfer() {
         if (!current().inUse()) buffers_.BufferClear(buffer(SocketBuffer::transmit));
     });
     add(243, [this](Syscall& call) {
-        if (current().httpMode) return;
+        if (current().httpMode || network_.table.endings.answersNobody(current())) return;
         current().roomThreshold = call.ArgWord(0);
         current().roomArmed = device_.machine.event().code == eventSocketRoom ? Socket::waits : Socket::armed;
         network_.table.endings.roomWanted(current());

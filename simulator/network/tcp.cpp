@@ -176,6 +176,8 @@ void Tcp::begin(Socket& socket, const Segment& segment) {
     socket.inband = Socket::Inband::data;
     socket.commandOverflow = false;
     socket.http = {};
+    for (uint8_t* armed : {&socket.dataArmed, &socket.commandArmed, &socket.variablesArmed})
+        if (!*armed) *armed = Socket::late;
     buffers_.BufferDiscardRead(sending(socket));
     table_.endings.begin(socket);
 }
@@ -254,9 +256,9 @@ bool Tcp::takeAcknowledgement(Socket& socket, const Segment& segment) {
         inFlight += uint32_t(known.size());
     }
     buffers_.BufferReleasePart(buffer, size);
+    socket.repeated -= std::min(socket.repeated, size);
 
     socket.sendUnacknowledged = segment.acknowledgement;
-    socket.repeated -= std::min(socket.repeated, size);
     if (CompareSequence(socket.sendNext, socket.sendUnacknowledged) < 0) socket.sendNext = socket.sendUnacknowledged;
     if (ahead) socket.ArmRetransmission();
     uint32_t unacknowledged = socket.sendNext - socket.sendUnacknowledged;
@@ -445,9 +447,9 @@ void Tcp::repeat(Socket& socket) {
 
     uint32_t inFlight = buffers_.BufferPendingRead(sending(socket));
     buffers_.BufferDiscardRead(sending(socket));
+    socket.repeated = std::max(socket.repeated, inFlight);
     socket.sendNext = socket.sendUnacknowledged;
     socket.peerWindow += inFlight;
-    socket.repeated = std::max(socket.repeated, inFlight);
     if (sendNextData(socket, false)) return;
     // Nobody has to answer an empty segment, unless it stands before what has been acknowledged.
     --socket.sendNext;
@@ -512,11 +514,6 @@ uint16_t Tcp::ownMss(const Socket& socket) const {
     return uint16_t(std::min<uint32_t>(half ? half - 1 : 0, links_.mostToReceive(socket.interface)));
 }
 
-// While data has to come again, the end of the room stays: new data would come too early as well, and a peer that
-// learns of more room does not take the acknowledgement for a sign of loss.
-uint16_t Tcp::offerRoom(Socket& socket) {
-    uint32_t offered = room(socket);
-    if (missesData(socket)) {
 // Once the device has closed the connection, nobody reads what still comes.
 uint32_t Tcp::room(const Socket& socket) const {
     const BufferHandle buffer = of(socket, SocketBuffer::receive);
@@ -524,6 +521,11 @@ uint32_t Tcp::room(const Socket& socket) const {
     return isClosed ? buffers_.BufferCapacity(buffer) : buffers_.BufferFree(buffer);
 }
 
+// While data has to come again, the end of the room stays: new data would come too early as well, and a peer that
+// learns of more room does not take the acknowledgement for a sign of loss.
+uint16_t Tcp::offerRoom(Socket& socket) {
+    uint32_t offered = room(socket);
+    if (missesData(socket)) {
         int32_t known = CompareSequence(socket.roomEnd, socket.receiveNext);
         offered = std::min(offered, uint32_t(std::max<int32_t>(known, socket.ownMss)));
     }

@@ -28,6 +28,10 @@ public:
     bool listen(uint16_t port) { return at("10.0.0.2", port, ::bind) && !::listen(descriptor_, 8); }
     Peer accept() { return Peer(accept4(descriptor_, nullptr, nullptr, SOCK_CLOEXEC)); }
     void endSending() { shutdown(descriptor_, SHUT_WR); }
+    void resetAtEnd() {
+        const linger noTime{.l_onoff = 1, .l_linger = 0};
+        setsockopt(descriptor_, SOL_SOCKET, SO_LINGER, &noTime, sizeof noTime);
+    }
     void send(std::string_view text) { ::send(descriptor_, text.data(), text.size(), MSG_NOSIGNAL); }
     // So many bytes, or all up to the end.
     std::string receive(size_t size = 70000) {
@@ -444,15 +448,16 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
 // Each port has a server that takes its time; the last one passes on what it hears.
 constexpr std::string_view slowServers = R"(
 Dim total As Dword
+Dim wish As String
 
 Sub on_sys_init()
     net.ip = "10.9.8.2"
     net.netmask = "255.255.255.0"
     Dim number As Byte
-    For number = 0 To 6
+    For number = 0 To 7
         sock.number = number
         sock.protocol = PROTOCOL_TCP
-        If number < 6 Then
+        If number <> 6 Then
             sock.listenports = str(7000 + number)
             sock.accept = ACCEPT_ANYBODY
         End If
@@ -506,7 +511,19 @@ Sub on_sock_data()
         Wend
     Case 4: total = total + len(sock.read(100))
     Case 5: pass_on()
+    Case 7:
+        wish = sock.read(255)
+        sock.notify(0)
     End Select
+End Sub
+
+Sub on_sock_room()
+    Dim text As String = wish
+    Dim start As Dword = sys.milliseconds
+    While sys.milliseconds - start < 100
+        DoEvents
+    Wend
+    answer(text)
 End Sub
 
 Sub on_sock_state(code As Byte, state As Byte)
@@ -535,7 +552,8 @@ TEST(Network, SlowServersLoseNothingAndAnswerNobodyElse) {
         } cases[] = {{"answers later", 7000},
                      {"reads in a loop that never ends", 7001},
                      {"waits for the end", 7002},
-                     {"hears whoever comes last", 7003, true}};
+                     {"hears whoever comes last", 7003, true},
+                     {"answers when there is room", 7007}};
         for (auto& [name, port, stays] : cases) {
             CableDevice device(image);
             waitForStart(device);
@@ -543,8 +561,9 @@ TEST(Network, SlowServersLoseNothingAndAnswerNobodyElse) {
                 std::optional<Peer> last(std::in_place);
                 ASSERT_TRUE(last->connect(port)) << name << round;
                 last->send("last");
-                if (!stays) last.reset();
+                if (round % 2) last->resetAtEnd();
                 std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                if (!stays) last.reset();
                 Peer next;
                 ASSERT_TRUE(next.connect(port)) << name << round;
                 next.send("next");

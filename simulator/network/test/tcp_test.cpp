@@ -42,7 +42,15 @@ protected:
                  .flags = flags,
                  .window = window},
                 data, options);
+        frames.push_back(lastFrame);
         expectWhole();
+    }
+    // While a handler runs: the main loop finds these frames.
+    void arrive(const std::vector<std::vector<uint8_t>>& again) {
+        for (const auto& frame : again)
+            device.testHost().network.arriving.push_back({frame, {}});
+        while (device.pass()) {
+        }
     }
     void expectSegment(uint8_t flags, uint32_t sequence, std::string_view data = {}) {
         Frame frame = receive();
@@ -90,6 +98,7 @@ protected:
     uint32_t own = start; // the host's next number
     uint32_t known = 0;   // the device's next number, as far as the host knows
     uint16_t window = 4000;
+    std::vector<std::vector<uint8_t>> frames; // all that the host has sent
 };
 
 TEST_F(TcpTest, DataGoesBothWays) {
@@ -453,6 +462,15 @@ TEST_F(TcpTest, ClosesBehindItsDataAndRepeatsTheEnd) {
     EXPECT_EQ(sockets[0].state, SocketState::idle);
 }
 
+TEST_F(TcpTest, WhatComesBehindTheDevicesEndNeedsNoRoom) {
+    connect();
+    send(ack | psh, std::string(1500, 'x'));
+    own += 1500;
+    EXPECT_LT(receive().tcp.window, 1500);
+    command(0, 227);
+    EXPECT_GT(receive().tcp.window, 1500);
+}
+
 TEST_F(TcpTest, BothSidesCloseAtOnce) {
     struct {
         bool known;
@@ -494,15 +512,6 @@ TEST_F(TcpTest, RepeatedSynGetsTheSameAnswer) {
     own = start + 1;
     expectSegment(ack, known);
     EXPECT_EQ(sockets[1].state, SocketState::idle);
-}
-
-TEST_F(TcpTest, WhatComesBehindTheDevicesEndNeedsNoRoom) {
-    connect();
-    send(ack | psh, std::string(1500, 'x'));
-    own += 1500;
-    EXPECT_LT(receive().tcp.window, 1500);
-    command(0, 227);
-    EXPECT_GT(receive().tcp.window, 1500);
 }
 
 TEST_F(TcpTest, PeerThatHasForgottenItsConnectionGetsInAgain) {
@@ -602,6 +611,81 @@ TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
     device.eventRules[eventSocketData].end(event);
     device.settle();
     EXPECT_EQ(receive().tcp.flags, syn | ack);
+}
+
+// The last one has left a letter and a wish for room. Their events are on their way when the next one connects.
+TEST_F(TcpTest, NextOneIsToldOfBeforeItsData) {
+    connect();
+    send(ack | psh, "x");
+    write(0, "last");
+    set(243, uint16_t(0));
+    device.settle();
+    Codes events;
+    handlers[eventSocketData] = [&](const Event& event) { events.push_back(event.code); };
+    handlers[eventSocketRoom] = handlers[eventSocketData];
+    handlers[eventSocketState] = [&, next = frames](const Event& event) {
+        events.push_back(event.parameters[1]);
+        if (events.size() > 1) return;
+        device.tick();
+        device.pass();
+        device.call(236);
+        for (const auto& frame : next)
+            device.testHost().network.arriving.push_back({frame, {}});
+    };
+    ++own;
+    send(rst);
+    EXPECT_EQ(events, (Codes{0x05, 0x40, 0x80, eventSocketData}));
+}
+
+TEST_F(TcpTest, NextOneGetsNothingFromHandlersForTheLastOne) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    for (EventCode code : {eventSocketData, eventSocketRoom}) {
+        frames.clear();
+        connect();
+        const auto next = frames;
+        send(rst);
+        const auto reset = frames.back();
+        handshake();
+        int calls = 0;
+        handlers[code] = [&](const Event&) {
+            if (++calls > 1) return;
+            read(0);
+            arrive({reset});
+            device.eventRules[eventSocketState].end({.code = eventSocketState, .count = 2, .parameters = {0, 0x05}});
+            arrive(next);
+            write(0, "late");
+            set(243, uint16_t(0));
+        };
+        code == eventSocketData ? send(ack | psh, "x") : set(243, uint16_t(0));
+        device.settle(3);
+        arrive(next); // who has called while the handler ran calls again
+        device.settle();
+        EXPECT_EQ(calls, 1) << int(code);
+        device.testHost().network.sent.clear();
+        write(0, "next");
+        device.settle();
+        expectSegment(ack | psh, known, "next");
+        send(rst);
+        codes();
+    }
+}
+
+TEST_F(TcpTest, GreetingWaitsForTheNextOne) {
+    listen(0, tcpSocket, "80");
+    bool hasRoom = false;
+    handlers[eventSocketRoom] = [&](const Event&) { hasRoom = true; };
+    write(0, "hello");
+    set(243, uint16_t(0));
+    pass(1);
+    send(syn, "", mss500);
+    known = receive().tcp.sequence + 1;
+    ++own;
+    send(ack);
+    expectSegment(ack | psh, known, "hello");
+    EXPECT_FALSE(hasRoom);
+    known += 5;
+    send(ack);
+    EXPECT_TRUE(hasRoom);
 }
 
 TEST_F(TcpTest, NobodyGetsWhatWasOnItsWayToTheLastOne) {
@@ -737,6 +821,30 @@ TEST_F(TcpTest, AsksAPeerWithoutRoomUntilItGivesUp) {
     EXPECT_EQ(codes(), Codes{0x0C});
 }
 
+// sock.takesent makes room for something urgent.
+TEST_F(TcpTest, TakesBackOnlyWhatCanNotHaveArrived) {
+    connect();
+    window = 1000;
+    send(ack);
+    write(0, std::string(500, 'a') + std::string(500, 'b') + "old news");
+    device.settle();
+    window = 0;
+    send(ack);
+    EXPECT_EQ(device.text(637, uint16_t(255)), "");
+    pass(200); // the first segment again
+    known += 500;
+    send(ack);
+    EXPECT_EQ(device.text(637, uint16_t(255)), "");
+    known += 500;
+    send(ack);
+    device.testHost().network.sent.clear();
+    EXPECT_EQ(device.text(637, uint16_t(255)), "old news");
+    write(0, "urgent");
+    window = 4000;
+    send(ack);
+    expectSegment(ack | psh, known, "urgent");
+}
+
 TEST_F(TcpTest, SilentPeerIsResetAfterTheTimeout) {
     connect();
     set(219, uint16_t(2));
@@ -833,27 +941,3 @@ TEST_F(TcpTest, MessagesAreAnnouncedAndSentWhole) {
 }
 
 }
-// sock.takesent makes room for something urgent.
-TEST_F(TcpTest, TakesBackOnlyWhatCanNotHaveArrived) {
-    connect();
-    window = 1000;
-    send(ack);
-    write(0, std::string(500, 'a') + std::string(500, 'b') + "old news");
-    device.settle();
-    window = 0;
-    send(ack);
-    EXPECT_EQ(device.text(637, uint16_t(255)), "");
-    pass(200); // the first segment again
-    known += 500;
-    send(ack);
-    EXPECT_EQ(device.text(637, uint16_t(255)), "");
-    known += 500;
-    send(ack);
-    device.testHost().network.sent.clear();
-    EXPECT_EQ(device.text(637, uint16_t(255)), "old news");
-    write(0, "urgent");
-    window = 4000;
-    send(ack);
-    expectSegment(ack | psh, known, "urgent");
-}
-
