@@ -143,8 +143,9 @@ void Endings::tick(const Socket& socket) {
     if (!isOver && socket.state != SocketState::peerClosed && socket.state != SocketState::closed) return;
     // Another socket's handler keeps the one for its data from coming. If that has called a server, it may wait for
     // just this one's end.
-    const bool isHeldUp = socket.dataArmed == Socket::refused && !isRoomAwaited_;
-    if (questions == manyQuestions || (isHeldUp && !socket.incomingMode))
+    const bool isHeldUp = socket.dataArmed == Socket::refused && turns_ && !isRoomAwaited_;
+    const bool isAwaited = isHeldUp && !socket.incomingMode && turns_ >> eventSocketData & 1;
+    if (questions == manyQuestions || isAwaited)
         connection.quiet += waitingTurn;
     else if (questions || (hadTurn && !isOver))
         connection.quiet += turn;
@@ -174,7 +175,14 @@ void Endings::watchHandlers(Sockets& sockets) {
         for (const Socket& socket : sockets)
             tick(socket);
         isRoomAwaited_ = false;
+        turns_ = 0;
     });
+    for (EventRules& rules : device_.eventRules)
+        rules.resumed = [this](const Event& event) {
+            std::lock_guard lock(device_.mutex);
+            turns_ |= 1u << event.code;
+            if (Connection* served = servedNow()) served->hadTurn = true;
+        };
 }
 
 void Endings::watch(Kind kind, EventRules& rules, Sockets& sockets) {
@@ -186,10 +194,6 @@ void Endings::watch(Kind kind, EventRules& rules, Sockets& sockets) {
         if (kind == room && !sockets[event.object()].roomArmed) connection.roomFor = 0;
         connection.hadTurn = true;
         return turn;
-    };
-    rules.resumed = [this](const Event& event) {
-        std::lock_guard lock(device_.mutex);
-        connections_[event.object()].hadTurn = true;
     };
     rules.end = [=, this, end = rules.end](const Event& event) {
         std::lock_guard lock(device_.mutex);

@@ -91,5 +91,7 @@ private:
     Device& device_;
     const BufferMemory& buffers_;
     std::array<Connection, socketCount> connections_;
-    bool isRoomAwaited_ = false; // since the last tick
+    // Since the last tick, which may have come late, and right behind the one before:
+    bool isRoomAwaited_ = false;
+    uint32_t turns_ = 0; // a bit for each event whose handler has gone on behind a doevents
 };

@@ -378,6 +378,40 @@ TEST_F(TcpTest, EndComesForAHandlerThatOnlyWaitsForIt) {
     EXPECT_LT(questions, 2000);
 }
 
+// The handler of another socket stands in a doevents, and keeps the one for this data from coming. Ticks that come late
+// follow each other at once.
+TEST_F(TcpTest, EndComesForWhomAnotherHandlerHoldsUp) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    const struct {
+        const char* name;
+        uint8_t accepts; // anybody, or nobody: it has called a server
+        std::optional<EventCode> hasTurns;
+        int ticks;
+    } cases[] = {{"client", 3, eventSocketData, 500},
+                 {"client, and all calculate", 3, {}, 1000},
+                 {"server", 0, eventSocketData, 5},
+                 {"server, and a timer's handler keeps the other one waiting", 0, eventTimer, 500},
+                 {"server, and all calculate", 0, {}, 1000}};
+    for (const auto& test : cases) {
+        connect();
+        set(193, test.accepts);
+        sockets[0].dataArmed = Socket::refused;
+        send(ack | psh | fin, "x");
+        own += 2;
+        expectSegment(ack, known);
+        int ticks = 0;
+        for (; device.testHost().network.sent.empty() && ticks < 1000; ++ticks) {
+            if (test.hasTurns) device.eventRules[*test.hasTurns].resumed({.code = *test.hasTurns});
+            pass(1);
+        }
+        EXPECT_EQ(ticks, test.ticks) << test.name;
+        command(0, 228);
+        device.testHost().network.sent.clear();
+        device.call(236);
+        codes();
+    }
+}
+
 TEST_F(TcpTest, AcknowledgesOnlyWhatFits) {
     connect(1);
     set(245, uint8_t(0));
