@@ -73,20 +73,18 @@ void Endings::peerLeft(const Socket& socket) { connections_[socket.number].isFre
 
 void Endings::told(const Socket& socket) {
     connections_[socket.number].isNews = device_.image.handlers[eventSocketState].present;
-    connections_[socket.number].quiet = 0;
 }
 
 void Endings::letEnd(const Socket& socket) { connections_[socket.number].isLetEnd = true; }
 
 // What the application does.
 
-Endings::Connection* Endings::servedNow() {
-    const Event& event = device_.machine.event();
+Endings::Connection* Endings::servedBy(const Event& event) {
     return std::ranges::find(events, event.code) == events.end() ? nullptr : &connections_[event.object()];
 }
 
 uint32_t* Endings::running(const Socket& socket) {
-    Connection* served = servedNow();
+    Connection* served = servedBy(device_.machine.event());
     if (served != &connections_[socket.number]) return nullptr;
     auto kind = std::ranges::find(events, device_.machine.event().code) - events.begin();
     uint32_t& handler = served->handlers[size_t(kind)];
@@ -105,11 +103,11 @@ void Endings::wasRead(const Socket& socket) {
 void Endings::wasAsked(const Socket& socket) {
     uint8_t& questions = connections_[socket.number].questions;
     if (questions < manyQuestions && (socket.state != SocketState::idle || running(socket))) ++questions;
-    if (Connection* served = servedNow(); served && socket.inUse()) served->asksOthers = true;
+    if (Connection* served = servedBy(device_.machine.event()); served && socket.inUse()) served->asksOthers = true;
 }
 
 void Endings::waitsForRoom() {
-    Connection* served = servedNow();
+    Connection* served = servedBy(device_.machine.event());
     if (!served) return;
     served->quiet = 0;
     isRoomAwaited_ = true;
@@ -181,7 +179,7 @@ void Endings::watchHandlers(Sockets& sockets) {
         rules.resumed = [this](const Event& event) {
             std::lock_guard lock(device_.mutex);
             turns_ |= 1u << event.code;
-            if (Connection* served = servedNow()) served->hadTurn = true;
+            if (Connection* served = servedBy(event)) served->hadTurn = true;
         };
 }
 
@@ -205,10 +203,7 @@ void Endings::watch(Kind kind, EventRules& rules, Sockets& sockets) {
 void Endings::watchStates(EventRules& rules) {
     rules.end = [this, end = rules.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        Connection& connection = connections_[event.object()];
-        const uint8_t code = event.parameters[1];
-        if (code == codePeerClosed) connection.isNews = false;
-        if (code < codeResolving) connection.quiet = 0; // who has waited for this end has yet to ask for the next peer
+        if (event.parameters[1] == codePeerClosed) connections_[event.object()].isNews = false;
         device_.wakeMainLoop();
         return end(event);
     };

@@ -82,8 +82,8 @@ private:
         bool asksOthers = false; // the handler for this socket, how another one stands
     };
 
-    Connection* servedNow();                 // the one of the handler that runs; null: that is for no socket
-    uint32_t* running(const Socket& socket); // its entry in `handlers`; null: it is not for this socket
+    Connection* servedBy(const Event& event); // null: its handler is for no socket
+    uint32_t* running(const Socket& socket);  // its entry in `handlers`; null: it is not for this socket
     void watch(Kind kind, EventRules& rules, Sockets& sockets);
     void watchStates(EventRules& rules);
     void tick(const Socket& socket);

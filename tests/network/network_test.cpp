@@ -333,7 +333,7 @@ Sub in_pieces()
 End Sub
 
 Sub ask_another()
-    Dim text As String = sock.peek(255) 'so the end waits
+    Dim text As String = sock.read(255)
     sock.number = 8
     sock.connect()
     While sock.state <> SOCK_CONNECTED
@@ -416,7 +416,9 @@ TEST(Network, ServersReadAndAnswerWhatClientsSendBeforeTheyEnd) {
         std::jthread otherServer([&] {
             for (int clients = 0; clients < 2; ++clients) {
                 Peer client = other.accept();
-                if (client.receive(4) == "who?") client.send("Anna");
+                if (client.receive(4) != "who?") continue;
+                std::this_thread::sleep_for(std::chrono::milliseconds(800)); // a handler that only waits has 500
+                client.send("Anna");
             }
         });
         CableDevice device(image);
@@ -567,6 +569,7 @@ TEST(Network, SlowServersLoseNothingAndAnswerNobodyElse) {
                 Peer next;
                 ASSERT_TRUE(next.connect(port)) << name << round;
                 next.send("next");
+                if (round == 2) next.endSending();
                 ASSERT_EQ(next.receive(4), "next") << name << round;
             }
         }

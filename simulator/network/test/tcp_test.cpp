@@ -275,6 +275,11 @@ TEST_F(TcpTest, EndWaitsForAHandlerWithDataToRead) {
              device.call(227);
          },
          "one", 0},
+        {"slowly, letter by letter", "0123456789",
+         [&, turns = 0]() mutable {
+             if (++turns % 8 == 0) read(0, 1);
+         },
+         "", 0},
         {"more when there is room", "one",
          [&] {
              read(0, 3);
@@ -381,7 +386,11 @@ TEST_F(TcpTest, EndComesForAHandlerThatOnlyWaitsForIt) {
 // The handler of another socket stands in a doevents, and keeps the one for this data from coming. Ticks that come late
 // follow each other at once.
 TEST_F(TcpTest, EndComesForWhomAnotherHandlerHoldsUp) {
-    device.image.handlers[eventSocketData] = {.present = true};
+    device.image.handlers[eventSocketData] = device.image.handlers[eventSocketState] = {.present = true};
+    handlers[eventSocketState] = [&, note = handlers[eventSocketState]](const Event& event) {
+        note(event);
+        if (event.parameters[1] == 0xA0) write(0, "bye");
+    };
     const struct {
         const char* name;
         uint8_t accepts; // anybody, or nobody: it has called a server
@@ -401,15 +410,73 @@ TEST_F(TcpTest, EndComesForWhomAnotherHandlerHoldsUp) {
         expectSegment(ack, known);
         int ticks = 0;
         for (; device.testHost().network.sent.empty() && ticks < 1000; ++ticks) {
-            if (test.hasTurns) device.eventRules[*test.hasTurns].resumed({.code = *test.hasTurns});
+            if (test.hasTurns) device.eventRules[*test.hasTurns].resumed({.code = *test.hasTurns, .parameters = {1}});
             pass(1);
         }
         EXPECT_EQ(ticks, test.ticks) << test.name;
+        EXPECT_EQ(next().value_or(Frame()).data, ticks < 1000 ? "bye" : "") << test.name;
         command(0, 228);
         device.testHost().network.sent.clear();
         device.call(236);
+        device.call(237);
         codes();
     }
+}
+
+// It does so in a loop with a doevents.
+TEST_F(TcpTest, EndWaitsWhileAHandlerWaitsForRoom) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    const struct {
+        const char* name;
+        uint8_t handled, target; // sockets
+        uint32_t question;       // sock.room or sock.sendlength
+    } cases[] = {{"passes on what a client has sent", 0, 1, 235},
+                 {"passes on what a server has answered to another client", 1, 1, 235},
+                 {"answers in pieces", 0, 0, 242}};
+    for (const auto& test : cases) {
+        listen(1, tcpSocket, "");
+        set(193, uint8_t(0)); // so it keeps what is written
+        connect();
+        if (test.handled != 0) {
+            set(193, uint8_t(0));
+            sockets[0].dataArmed = Socket::refused;
+            buffers.append(buffers.of(test.handled, SocketBuffer::receive), "question");
+        }
+        int waits = 0;
+        handlers[eventSocketData] = [&](const Event& event) {
+            if (event.object() != test.handled || waits) return;
+            read(test.handled, 1);
+            write(test.target, "piece");
+            for (; waits < 300; ++waits) {
+                device.eventRules[eventSocketData].resumed(event);
+                device.result<uint32_t>(test.question);
+                device.tick();
+                device.pass();
+            }
+            EXPECT_EQ(sockets[0].state, SocketState::peerClosed) << test.name;
+        };
+        send(ack | psh | fin, test.target == 0 ? "x" : "a file");
+        EXPECT_EQ(waits, 300);
+        command(1, 237);
+        command(0, 228);
+        device.call(236);
+        pass(1);
+        device.testHost().network.sent.clear();
+        codes();
+    }
+}
+
+TEST_F(TcpTest, CallsBackOnTheSameSocketAndReadsTheQuestionThen) {
+    aimAtHost();
+    set(193, uint8_t(3));
+    handlers[eventSocketData] = [&](const Event&) {
+        device.call(226);
+        write(0, "back: " + read(0));
+    };
+    buffers.append(buffers.of(0, SocketBuffer::receive), "question");
+    device.settle();
+    answer(answerArp(), syn | ack);
+    EXPECT_EQ(receive().data, "back: question");
 }
 
 TEST_F(TcpTest, AcknowledgesOnlyWhatFits) {
@@ -635,11 +702,16 @@ TEST_F(TcpTest, WhoCallsWhileAConnectionEndsIsNotRefused) {
     EXPECT_EQ(second.tcp.flags, rst | ack);
 }
 
-// The handler for the last one's data stands in a doevents.
+// The handler for the last one's data is at work in a loop with a doevents, and a timer's handler looks at the socket.
 TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
     listen(0, tcpSocket, "80");
     const Event event{.code = eventSocketData, .count = 1, .parameters = {0}};
     device.eventRules[eventSocketData].begin(event);
+    for (int i = 0; i < 100; ++i) {
+        device.eventRules[eventSocketData].resumed(event);
+        device.result<uint8_t>(185);
+        pass(1);
+    }
     send(syn, "", mss500);
     expectNothing();
     device.eventRules[eventSocketData].end(event);
@@ -720,6 +792,17 @@ TEST_F(TcpTest, GreetingWaitsForTheNextOne) {
     known += 5;
     send(ack);
     EXPECT_TRUE(hasRoom);
+}
+
+TEST_F(TcpTest, WhoWaitsForRoomDoesNotHoldASocketThatIsReset) {
+    connect();
+    write(0, "unacknowledged");
+    set(243, uint16_t(0));
+    device.settle();
+    receive();
+    send(rst);
+    device.settle(3);
+    handshake();
 }
 
 TEST_F(TcpTest, NobodyGetsWhatWasOnItsWayToTheLastOne) {
