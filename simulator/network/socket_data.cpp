@@ -255,18 +255,20 @@ void SocketData::addOverflowEvent() {
     rules.refused = rules.end;
 }
 
-// A closed socket can be used again once the application knows that it is closed.
+// The handler finds the state that it is told of, though a later one may have come, and everybody else the last one. A
+// closed socket can be used again once the application knows that it is closed.
 void SocketData::addStateEvent() {
     EventRules& rules = device_.eventRules[eventSocketState];
     rules.begin = [this](const Event& event) {
         std::lock_guard lock(device_.mutex);
         uint8_t code = event.parameters[1];
-        select(event).stateCode = code;
+        lastState_ = std::exchange(select(event).stateCode, code);
         return Turn::handler(code, uint8_t(code >> 5));
     };
     rules.end = [this](const Event& event) {
         std::lock_guard lock(device_.mutex);
         Socket& socket = network_.table.sockets[event.object()];
+        if (socket.stateCode == event.parameters[1]) socket.stateCode = lastState_;
         bool knows = socket.state == SocketState::closed && event.parameters[1] < codeResolving;
         if (!knows) return false;
         // What was on its way to the last peer is not for the next one, unless the application calls the same again.

@@ -67,4 +67,5 @@ private:
     std::array<Datagram, socketCount> datagrams_;
     std::array<std::array<uint32_t, 6>, socketCount> heldAtBegin_{}; // in each buffer when the handler for it began
     size_t lastAwaited_ = socketCount - 1; // the last socket whose handler others have waited for
+    uint8_t lastState_ = 0; // of the socket whose state the application is told of, when its handler began
 };

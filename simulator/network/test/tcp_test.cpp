@@ -873,6 +873,28 @@ TEST_F(TcpTest, ConnectsToAHost) {
     }
 }
 
+// A handler that waits in a doevents above another one may go on between two of the events. The one for them may wait
+// for a later state.
+TEST_F(TcpTest, StatesDontGoBack) {
+    connect();
+    const auto next = frames;
+    send(rst);
+    const auto reset = frames.back();
+    Codes states;
+    auto ask = [&] { states.push_back(device.result<uint8_t>(224)); };
+    handlers[eventSocketState] = [&](const Event& event) {
+        ask();
+        if (event.parameters[1] != 0x80) return;
+        arrive({reset});
+        ask();
+    };
+    arrive(next);
+    device.machine.cycle();
+    ask();
+    device.settle();
+    EXPECT_EQ(states, (Codes{0x40, 0x80, 0x80, 0x05, 0x05}));
+}
+
 TEST_F(TcpTest, ConnectsToAHostThatRemembersTheLastConnection) {
     aimAtHost(300);
     command(0, 226);
