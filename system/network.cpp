@@ -11,11 +11,14 @@
 #include <arpa/inet.h>
 #include <fcntl.h>
 #include <ifaddrs.h>
+#include <linux/ethtool.h>
+#include <linux/sockios.h>
 #include <net/if.h>
 #include <net/if_arp.h>
 #include <netinet/in.h>
 #include <netpacket/packet.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -42,6 +45,21 @@ std::string describe(const Adapter& adapter) {
                        : adapter.ethernet ? "Ethernet"
                                           : "Network";
     return text::format("%s (%s)", kind, adapter.name);
+}
+
+// With which the adapter was made; none when it doesn't know.
+std::optional<MacAddress> askForPermanentMac(const std::string& name) {
+    struct {
+        uint32_t command = ETHTOOL_GPERMADDR, size = sizeof(MacAddress);
+        MacAddress mac{};
+    } question;
+    ifreq request{};
+    name.copy(request.ifr_name, sizeof request.ifr_name - 1);
+    request.ifr_data = reinterpret_cast<char*>(&question);
+    const int descriptor = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    const bool isAnswered = ioctl(descriptor, SIOCETHTOOL, &request) == 0;
+    close(descriptor);
+    return isAnswered && question.mac != MacAddress{} ? std::optional(question.mac) : std::nullopt;
 }
 
 }
@@ -72,6 +90,8 @@ std::vector<Adapter> adapters() {
         adapter.wireless = files::exists("/sys/class/net/" + adapter.name + "/wireless");
         if (hardware->sll_halen == adapter.mac.size())
             std::memcpy(adapter.mac.data(), hardware->sll_addr, adapter.mac.size());
+        adapter.permanentMac = adapter.mac;
+        if (adapter.wireless) adapter.permanentMac = askForPermanentMac(adapter.name).value_or(adapter.mac);
         adapter.description = describe(adapter);
         result.push_back(adapter);
     }

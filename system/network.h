@@ -28,7 +28,8 @@ struct Adapter {
     std::string name;        // "eth0"
     std::string description; // for people
     MacAddress mac{};
-    uint32_t ip = 0; // the first IPv4 address, or 0
+    MacAddress permanentMac{}; // the same, but for a wireless one, which has others while it looks for networks
+    uint32_t ip = 0;           // the first IPv4 address, or 0
     uint32_t netmask = 0;
     uint32_t broadcast = 0;
     bool loopback = false;

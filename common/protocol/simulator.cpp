@@ -14,13 +14,12 @@ std::vector<network::Adapter> knownAdapters() {
     }
 }
 
-network::MacAddress deviceAddress() {
+network::MacAddress deviceAddress(const std::vector<network::Adapter>& adapters) {
     constexpr network::MacAddress none{}, withoutAdapter{0, 1, 2, 3, 4, 200};
-    const auto adapters = knownAdapters();
     const auto first = std::ranges::find_if(adapters, [&](const network::Adapter& adapter) {
         return !adapter.loopback && adapter.mac != none && adapter.name != hostEnd && adapter.name != deviceEnd;
     });
-    return first == adapters.end() ? withoutAdapter : first->mac;
+    return first == adapters.end() ? withoutAdapter : first->permanentMac;
 }
 
 }

@@ -14,8 +14,8 @@ constexpr char hostEnd[] = "kavor0", deviceEnd[] = "kavor1";
 // The computer's adapters; none when the system doesn't tell.
 std::vector<network::Adapter> knownAdapters();
 
-// That of the computer's first adapter. The cable, which comes and goes, never counts, and its device's end gets this
-// address too: so a project keeps its target.
-network::MacAddress deviceAddress();
+// The permanent one of the computer's first adapter. The cable, which comes and goes, never counts, and its device's
+// end gets this address too: so a project keeps its target.
+network::MacAddress deviceAddress(const std::vector<network::Adapter>& adapters = knownAdapters());
 
 }
