@@ -219,8 +219,11 @@ void Session::askForApplication() {
     if (isDebugging(state_) && !isRestarting_) core_.target.commands->Command(Bstr(u"X"), 0);
 }
 
-// "A<SIMULATOR-3.60.94>/build-1/demo"
+// "A<SIMULATOR-3.60.94>/build-1/demo". It is asked for again and again: the machine may look as before, for the other
+// application runs too.
 void Session::OnApplicationNamed(std::string_view reply) {
+    using namespace std::chrono_literals;
+    if (isDebugging(state_)) nextLook_.startOnce(2s, [this] { core_.attempt([this] { askForApplication(); }); });
     const std::string_view name = reply.substr(reply.find('/') + 1), build = name.substr(0, name.find('/'));
     if (!isDebugging(state_) || !core_.database || build.empty()) return; // none while one is being uploaded
     if (const std::string ours = core_.database.buildId(); ours.empty() || build == ours) return;

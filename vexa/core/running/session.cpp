@@ -124,6 +124,7 @@ void Session::endSession() {
     core_.output->EnsureTrailingNewline();
     core_.output->Print("Debug session ended.\n");
     applicationTimer_.stop();
+    nextLook_.stop();
     isRestarting_ = false;
     core_.target.commands->Cancel(); // an unanswered restart would hit the next upload
     core_.target.debuggee->EndDebug();

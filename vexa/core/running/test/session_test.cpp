@@ -326,22 +326,21 @@ TEST_F(Stories, ADeviceThatAnotherProgramHasTakenEndsTheSession) {
         ASSERT_EQ(make(other + "other.kpr").exitCode, 0);
         simulator.launch({other + "other.kpc"});
     };
-    core.breakpoints.toggle(*main, 5);
-    session.Run();
-    ASSERT_EQ(lineOfNextStop(), 7);
-    idle();
-    take("off");
-    session.StepOver();
-    waitFor(State::built);
-    EXPECT_THAT(output,
-                HasSubstr("The target device UDP://" + simulator.mac() + " takes no debug commands any more.\n"));
-
-    session.Run();
-    ASSERT_EQ(lineOfNextStop(), 7);
-    take("on"); // it takes them, but its places and variables are others
-    waitFor(State::built);
-    EXPECT_THAT(output, HasSubstr("Another program has put its own application on the target device UDP://" +
-                                  simulator.mac() + ".\nDebug session ended.\n"));
+    files::replace(folder / "main.kbs", "Sub on_sys_init()\n    While True\n    Wend\nEnd Sub\n");
+    for (const State state : {State::running, State::stopped}) {
+        if (state == State::stopped) core.breakpoints.toggle(*main, 1);
+        for (const char* isDebug : {"off", "on"}) {
+            output.clear();
+            session.Run();
+            waitFor(state);
+            idle();
+            idle(); // it has looked, and found its own
+            take(isDebug);
+            waitFor(State::built);
+            EXPECT_THAT(output, EndsWith("Another program has put its own application on the target device UDP://" +
+                                         simulator.mac() + ".\nDebug session ended.\n"));
+        }
+    }
 }
 
 TEST_F(Stories, APasswordIsAskedForOnceAndNotStoredUnasked) {
