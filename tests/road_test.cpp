@@ -169,6 +169,27 @@ TEST(Road, RunWithoutADisplayLeavesACountingDeviceAndSaysSo) {
     EXPECT_THAT(unknown.output, testing::HasSubstr("There is no sample \"nothing\". Choose one of counter "));
 }
 
+TEST(Road, RunOpensTheIdeThoughTheDeviceHasAPassword) {
+    if (binFolder() != sourcePath("build/bin")) GTEST_SKIP() << "./run builds in build/";
+    TemporaryFolder home;
+    if (runAlone(home, "true").exitCode) GTEST_SKIP() << "needs the right to make networks";
+    std::filesystem::copy(sourcePath("samples"), home / "samples", std::filesystem::copy_options::recursive);
+    // Nothing has to be built, and the IDE only says what it opens.
+    files::replace(home / "cmake", "#!/bin/sh\n");
+    std::filesystem::permissions(home / "cmake", std::filesystem::perms::owner_all);
+    const process::Result result =
+        runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; PATH=~:$PATH; cd '" + sourcePath("") + R"('
+            mount --bind ~/samples samples
+            mount --bind /bin/echo build/bin/vexa
+            ./run lamps
+            bash -c 'exec 3<>/dev/udp/127.0.0.1/65535; printf "_[0.1.2.3.4.200]K%032d" 7 >&3; head -c 1 <&3 >/dev/null'
+            ./run lamps
+            echo "without a display: $?"
+            DISPLAY=:7 ./run lamps)");
+    EXPECT_THAT(result.output, testing::HasSubstr("Target is password-protected\nwithout a display: 1\n"));
+    EXPECT_THAT(result.output, testing::EndsWith("\n" + home / "Documents/VEXA/MyProjects/lamps/lamps.kpr" + "\n"));
+}
+
 TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
     ProjectCopy project("samples/lamps");
     ASSERT_EQ(make(project.file()).exitCode, 0);
