@@ -6,6 +6,7 @@
 #include "launch/simulator.h"
 
 #include "common/container/file.h"
+#include "common/protocol/simulator.h"
 #include "system/bytes.h"
 #include "system/errors.h"
 #include "system/files.h"
@@ -38,6 +39,15 @@ void runAsRoot(const std::string& image) {
     }
 }
 
+// The IDE is of use without a device, too.
+network::MacAddress targetOfCopies() {
+    try {
+        return startSimulator();
+    } catch (const std::exception&) {
+        return simulator::deviceAddress();
+    }
+}
+
 // "A<SIMULATOR-3.60.94>/build/lamps" is what "X" brings.
 void run(const std::string& image, bool withNetwork) {
     bool wantsDebugger = isForDebugger(image);
@@ -66,7 +76,7 @@ int main(int count, char** arguments) {
     }
     try {
         if (copies)
-            std::puts(ownCopyOf(arguments[2], startSimulator()).c_str());
+            std::puts(ownCopyOf(arguments[2], targetOfCopies()).c_str());
         else
             run(arguments[count - 1], withNetwork);
     } catch (const std::exception& error) {

@@ -28,8 +28,15 @@ std::optional<network::Adapter> adapter(std::string_view name) {
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
+void refuseAnotherUsers() {
+    if (simulator::isAnotherUsers())
+        throw std::runtime_error("Another user of this computer runs a simulator, and only one can be reached. "
+                                 "Theirs must be closed first.");
+}
+
 // Asks whoever is there; several times, because a device that restarts hears nothing for a moment.
 std::optional<network::MacAddress> ask(uint32_t from, uint32_t to) {
+    refuseAnotherUsers();
     network::UdpSocket socket({from, 0});
     constexpr int attempts = 4, patience = 100; // milliseconds
     bool isAnswered = false;
@@ -109,6 +116,7 @@ network::MacAddress startSimulator() {
 }
 
 bool isOnCable() {
+    refuseAnotherUsers(); // before anybody is asked for a password
     auto cable = adapter(hostEnd);
     auto isThere = [](uint32_t from, uint32_t to) { return ask(from, to).has_value(); };
     // One that is on the computer's own port hears the broadcast too.

@@ -3,7 +3,7 @@
 
 #include "system/network.h"
 
-// The one that runs, or a new one.
+// The one that runs, or a new one, but never another user's.
 network::MacAddress startSimulator();
 
 // Whether the user's own device is on the virtual cable between it and this computer.

@@ -190,6 +190,26 @@ TEST(Road, RunOpensTheIdeThoughTheDeviceHasAPassword) {
     EXPECT_THAT(result.output, testing::EndsWith("\n" + home / "Documents/VEXA/MyProjects/lamps/lamps.kpr" + "\n"));
 }
 
+// Whether it is on the computer's port or on the cable.
+TEST(Road, LaunchLeavesTheDeviceOfAnotherUserAlone) {
+    ProjectCopy lamps("samples/lamps"), page("samples/page");
+    for (const ProjectCopy* project : {&lamps, &page})
+        ASSERT_EQ(make(project->file()).exitCode, 0);
+    TemporaryFolder home;
+    if (runAlone(home, "setpriv --reuid 2 true").exitCode) GTEST_SKIP() << "needs the right to be another user";
+    const std::string first = "HOME=~/1 setpriv --reuid 1 --regid 1 --clear-groups launch ";
+    const std::string second = "HOME=~/2 setpriv --reuid 2 --regid 2 --clear-groups launch ";
+    const std::string output =
+        runAlone(home, "mkdir ~/1 ~/2; chmod -R a+rwX ~ " + lamps / "" + " " + page / "" + ";" + first + lamps.image() +
+                           ";" + second + page.image() + "; HOME=~/1 SUDO_UID=1 launch --network " + page.image() +
+                           ";" + second + lamps.image())
+            .output;
+    const std::string refusal = "Another user of this computer runs a simulator, and only one can be reached. "
+                                "Theirs must be closed first.\n";
+    EXPECT_THAT(output, testing::HasSubstr("/lamps\n" + refusal));
+    EXPECT_THAT(output, testing::EndsWith("/page\n" + refusal));
+}
+
 TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
     ProjectCopy project("samples/lamps");
     ASSERT_EQ(make(project.file()).exitCode, 0);

@@ -18,4 +18,8 @@ std::vector<network::Adapter> knownAdapters();
 // end gets this address too: so a project keeps its target.
 network::MacAddress deviceAddress(const std::vector<network::Adapter>& adapters = knownAdapters());
 
+// Whether the simulator that answers is another user's: all on a computer have the same port or cable, and the same
+// address. One that root has started may be anybody's, and root may use any.
+bool isAnotherUsers();
+
 }

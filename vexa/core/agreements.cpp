@@ -35,13 +35,19 @@ static std::string placeOf(std::string_view address) {
     return device ? protocol::macText(*device) : std::string(place);
 }
 
+static bool isOfSimulator(std::string_view place) { return place == protocol::macText(simulator::deviceAddress()); }
+
 bool isChosenTarget(std::string_view address) {
     const std::string place = placeOf(address);
-    return chosenTargets.contains(place) || place == protocol::macText(simulator::deviceAddress());
+    return chosenTargets.contains(place) || isOfSimulator(place);
 }
 
 void addChosenTarget(std::string_view address) {
     if (!placeIn(address).empty() && !isChosenTarget(address)) chosenTargets.add(placeOf(address));
+}
+
+bool isAnotherUsersDevice(std::string_view address) {
+    return isOfSimulator(placeOf(address)) && simulator::isAnotherUsers();
 }
 
 }

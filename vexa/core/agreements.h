@@ -20,5 +20,7 @@ private:
 // Devices that the user has chosen as a target, and this computer's own simulator.
 bool isChosenTarget(std::string_view address);
 void addChosenTarget(std::string_view address);
+// This computer's simulator, where another user's is the one that answers.
+bool isAnotherUsersDevice(std::string_view address);
 
 }

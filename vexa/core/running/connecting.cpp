@@ -65,6 +65,12 @@ bool Session::EnsureConnected() {
 // The project may be a stranger's: its target would get a program that holds any of the user's files, or be a device
 // that is not meant.
 bool Session::isTargetWanted() {
+    if (isAnotherUsersDevice(address_) && !mayShareSimulator_)
+        return mayShareSimulator_ = core_.user.askForTrust(
+                   "Another user of this computer runs a simulator, and only one can be reached. "
+                   "With \"Yes\" it gets your program in place of its own, with \"No\" nothing is sent.\n\n"
+                   "Do you want to connect to this device?",
+                   placeIn(address_));
     if (isChosenTarget(address_)) return true;
     // Behind a blank nothing belongs to the address, but could pass for our own words.
     const std::string_view place = placeIn(address_);

@@ -160,6 +160,7 @@ private:
     BuildRunner build_;
 
     bool isConnected_ = false, isRestarting_ = false, isSelectingTarget_ = false;
+    bool mayShareSimulator_ = false; // with another user of this computer
     loop::Timer patience_, applicationTimer_, nextLook_;
     bool isRefused_ = false; // what the device has last answered to the command that it is asked to carry out
     std::string address_;

@@ -9,6 +9,7 @@
 #include "testing/devices/simulator_process.h"
 #include "testing/files/locations.h"
 #include "testing/files/temporary_folder.h"
+#include "testing/network/other_users.h"
 #include "testing/projects/project_copy.h"
 #include "vexa/core/core.h"
 
@@ -220,6 +221,28 @@ TEST_F(Stories, ADeviceThatTheUserHasNeverChosenIsAskedAboutOnce) {
         session.Stop();
     }
     EXPECT_EQ(told.size(), 3u);
+}
+
+// All users of a computer have it as their target.
+TEST_F(Stories, TheSimulatorOfAnotherUserIsAskedAboutOnce) {
+    if (!hasOtherUsers()) GTEST_SKIP() << "needs the right to be another user";
+    simulator.kill();
+    const auto port = madeBy(anna, [] { return network::UdpSocket({network::anyAddress, protocol::devicePort}); });
+    Listening listening;
+    session.stateChanged.listen(listening, [&](State) { actFor(session.state() == State::built ? ben : root); });
+    trusts = false;
+    session.Run();
+    waitFor([&] { return !told.empty(); });
+    EXPECT_EQ(session.state(), State::built);
+
+    trusts = true;
+    for (int turn = 0; turn < 2; ++turn) {
+        session.Run();
+        waitFor(State::connecting);
+        session.Stop();
+    }
+    EXPECT_THAT(told, ElementsAre(project.GetTargetAddress(), project.GetTargetAddress()));
+    actFor(root);
 }
 
 TEST_F(Stories, PauseWhileSynchronizingDropsTheRun) {
