@@ -161,14 +161,14 @@ HRESULT CPlixFile::LoadUserFile(BSTR path) {
 void CPlixFile::readUser(const ini::File& file) {
     hasUserCarriageReturns_ = file.hasCarriageReturns();
     watches_ = file.text("project", "watch");
-    readItemStates(file);
+    const ItemsByKey known = readItemStates(file);
 
     DeleteAllBookmarks();
     for (size_t number = 1; number <= mostMarks; ++number) {
         std::string section = numbered("bookmark", number);
-        std::string name = file.text(section, "path", file.text(section, "file"));
+        std::string name = file.text(section, "file");
         if (name.empty()) return;
-        if (auto* item = dynamic_cast<TextItem*>(findItem(name))) {
+        if (auto* item = dynamic_cast<TextItem*>(findMarked(keyIn(file, section), name, known))) {
             const LONG line = positionIn(file, section, "line");
             if (!item->bookmarkAt(line)) addBookmark(*item, line);
         }
@@ -177,19 +177,32 @@ void CPlixFile::readUser(const ini::File& file) {
 
 // Others may have added, removed or renamed files since. An item has the section with its path, or else the one with
 // its number, unless that is of another file. In older files no section has a path.
-void CPlixFile::readItemStates(const ini::File& file) {
+// Returns the items by the paths of their sections.
+CPlixFile::ItemsByKey CPlixFile::readItemStates(const ini::File& file) {
     const std::vector<CPlixItem*> items = storedItems();
     std::optional<UserSections> sections; // most files are where they were
+    ItemsByKey known;
     size_t number = 0;
     for (CPlixItem* item : items) {
-        std::string section = numbered("file", ++number);
-        const std::string key = item->key(), keyThere = keyIn(file, section);
+        std::string section = numbered("file", ++number), keyThere = keyIn(file, section);
+        const std::string key = item->key();
         if (key != keyThere && !(keyThere.empty() && file.hasSection(section))) {
             if (!sections) sections.emplace(file, items);
             section = sections->find(key).value_or(sections->isOfAnother(keyThere) ? "" : section);
+            keyThere = keyIn(file, section);
         }
         item->readUser(file, section);
+        if (!keyThere.empty()) known.emplace(keyThere, item);
     }
+    return known;
+}
+
+// A bookmark goes where its file's other marks go. Without these its file may have moved to another folder, but is none
+// that was there before.
+CPlixItem* CPlixFile::findMarked(const std::string& key, const std::string& name, const ItemsByKey& known) const {
+    if (const auto item = known.find(key); item != known.end()) return item->second;
+    CPlixItem* namesake = findItem(name);
+    return namesake && !key.empty() && known.contains(namesake->key()) ? nullptr : namesake;
 }
 
 HRESULT CPlixFile::Save(BSTR path) {
@@ -242,11 +255,14 @@ ini::File CPlixFile::userText() const {
     ini::File file;
     file.setCarriageReturns(hasUserCarriageReturns_);
     storeText(file, "project", "watch", watches_);
+    const auto storeKey = [&file](const std::string& section, const CPlixItem& item) {
+        storeText(file, section, "path", item.relativePath);
+        if (item.isLibraryItem()) storeText(file, section, "location", item.location);
+    };
     size_t number = 0;
     for (const CPlixItem* item : storedItems()) {
         const std::string section = numbered("file", ++number);
-        storeText(file, section, "path", item->relativePath);
-        if (item->isLibraryItem()) storeText(file, section, "location", item->location);
+        storeKey(section, *item);
         item->writeUser(file, section);
     }
     number = 0;
@@ -256,7 +272,7 @@ ini::File CPlixFile::userText() const {
         std::string section = numbered("bookmark", ++number);
         const bool isFoundByName = findItem(item.fileName.utf8()) == &item;
         storeText(file, section, "file", isFoundByName ? item.fileName : item.relativePath);
-        storeText(file, section, "path", item.relativePath);
+        storeKey(section, item);
         file.set(section, "line", int64_t(bookmark->line));
     }
     return file;

@@ -91,7 +91,9 @@ private:
     void readAddresses(const ini::File& file);
     void readItems(const ini::File& file);
     void readUser(const ini::File& file);
-    void readItemStates(const ini::File& file);
+    using ItemsByKey = std::map<std::string, CPlixItem*>;
+    ItemsByKey readItemStates(const ini::File& file);
+    CPlixItem* findMarked(const std::string& key, const std::string& name, const ItemsByKey& known) const;
     std::string ownPath() const;
     ini::File projectText() const;
     ini::File userText() const;

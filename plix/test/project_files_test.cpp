@@ -265,14 +265,17 @@ TEST(ProjectFile, MarksStayWithTheirFilesWhateverOthersAddAndRemove) {
                                  "[file4]\nbreakpoints=4\n[file5]\nbreakpoints=5\n[bookmark1]\nfile=b.kbs\nline=7\n");
     const Ref<IPlixFile> project = loaded(path);
     EXPECT_EQ(marks(project), "1,0 2,1 3,0 4,0 5,0 ");
+    Ref<IPlixBookmark> bookmark;
+    com::check(items(project)[3].as<IPlixTextItem>()->SetBookmark(1, VARIANT_TRUE, bookmark.put()));
     com::check(project->SaveUserFile(nullptr));
 
     const std::pair<std::string, const char*> changes[] = {
-        {all, "1,0 2,1 3,0 4,0 5,0 "},
+        {all, "1,0 2,1 3,0 4,1 5,0 "},
         {"src/b.kbs c.kbs", "2,1 3,0 "},
-        {"new.kbs " + all + " test/b.kbs", "0 1,0 2,1 3,0 4,0 5,0 0 "},
-        {"C.kbs library:c.kbs c.kbs", "5,0 4,0 3,0 "},
-        {"A.kbs src\\renamed.kbs c.kbs", "1,0 2,0 3,0 "},
+        {"new.kbs " + all + " test/b.kbs", "0 1,0 2,1 3,0 4,1 5,0 0 "},
+        {"C.kbs library:c.kbs c.kbs", "5,0 4,1 3,0 "},
+        {"A.kbs src\\renamed.kbs c.kbs", "1,0 2,1 3,0 "},
+        {"a.kbs c.kbs moved\\b.kbs", "1,0 3,0 1 "},
     };
     for (const auto& [names, expected] : changes) {
         write(names);
