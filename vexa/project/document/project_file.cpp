@@ -21,14 +21,19 @@ void copyBreakpoints(IPlixSourceItem* from, IPlixSourceItem& to) {
         com::check(lines->SetItem(com::get(*old, &IPlixIntSet::get_Item, index), VARIANT_TRUE));
 }
 
+// A file that has moved to another folder is found by its name; one that was there before is not taken for it.
 void copyBookmarks(IPlixFile& from, IPlixFile& to) {
+    const auto counterpart = [](IPlixFile& file, IPlixItem& item) {
+        return com::get(file, &IPlixFile::FindItem, Bstr(fullPathOf(item)));
+    };
     com::check(to.DeleteAllBookmarks());
     for (auto old = com::get(from, &IPlixFile::get_FirstBookmark); old;
          old = com::get(*old, &IPlixBookmark::get_Next)) {
-        const Bstr name(com::get(*com::get(*old, &IPlixBookmark::get_File), &IPlixItem::get_FileName));
+        const auto file = com::get(*old, &IPlixBookmark::get_File);
+        const auto item = counterpart(to, *file).as<IPlixTextItem>();
+        if (!item || counterpart(from, *item) != file) continue;
         Ref<IPlixBookmark> made;
-        if (const auto item = com::get(to, &IPlixFile::FindItem, name).as<IPlixTextItem>())
-            com::check(item->SetBookmark(com::get(*old, &IPlixBookmark::get_Line), VARIANT_TRUE, made.put()));
+        com::check(item->SetBookmark(com::get(*old, &IPlixBookmark::get_Line), VARIANT_TRUE, made.put()));
     }
 }
 

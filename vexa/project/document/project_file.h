@@ -49,8 +49,8 @@ std::string marksIn(IPlixFile& file);
 // Whether it is open, its caret and its breakpoints. From null, the item starts afresh.
 void copyItemState(const Ref<IPlixItem>& from, const Ref<IPlixItem>& to);
 
-// Open editors, carets, breakpoints, bookmarks and watches. Items are matched by their paths, whereas the per-user file
-// goes by their numbers.
+// Open editors, carets, breakpoints, bookmarks and watches, also those that the per-user file couldn't take. Items are
+// matched by their paths.
 void carryUserState(IPlixFile& from, IPlixFile& to);
 
 }

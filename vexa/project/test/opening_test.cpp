@@ -230,16 +230,22 @@ TEST_F(Opening, TakesAProjectsOwnPlatformsWhileItIsOpen) {
 using Reloading = ProjectTest;
 
 TEST_F(Reloading, KeepsEachFilesStateWhenTheirNumbersChange) {
-    const std::string path = writeProject("[file2]\npath=second.kbs\ntype=basic\n");
-    write("p/second.kbs", "");
-    write("p/new.kbs", "");
+    const std::string removed = "[file4]\npath=sub\\main.kbs\ntype=basic\n";
+    const std::string path = writeProject("[file2]\npath=second.kbs\ntype=basic\n"
+                                          "[file3]\npath=sub\\second.kbs\ntype=basic\n" +
+                                          removed);
+    for (const char* name : {"p/second.kbs", "p/new.kbs", "p/sub/second.kbs", "p/sub/main.kbs"})
+        write(name, "");
     ASSERT_TRUE(ide.open(path));
     app().documents.OpenItem(*item("second.kbs"));
     app().breakpoints.toggle(*item("main.kbs"), 1);
+    const auto textItem = [this](const char* name) { return item(name).as<IPlixTextItem>(); };
+    for (const char* name : {"sub/second.kbs", "sub/main.kbs"})
+        com::call(*textItem(name), &IPlixTextItem::SetBookmark, 0, VARIANT_TRUE);
     EXPECT_FALSE(app().projects->noticeOutsideChange());
 
-    std::string changed = read("p/p.kpr");
-    changed.replace(changed.find("[file1]"), 7, "[file1]\npath=new.kbs\ntype=basic\n[file3]");
+    std::string changed = text::replaceAll(read("p/p.kpr"), removed, "");
+    changed.replace(changed.find("[file1]"), 7, "[file1]\npath=new.kbs\ntype=basic\n[file4]");
     write("p/p.kpr", changed);
     std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
     EXPECT_TRUE(app().projects->noticeOutsideChange());
@@ -247,6 +253,8 @@ TEST_F(Reloading, KeepsEachFilesStateWhenTheirNumbersChange) {
     EXPECT_EQ(openDocuments(), "second.kbs! main.kbs ");
     EXPECT_THAT(app().breakpoints.linesOf(*item("main.kbs")), ElementsAre(1));
     EXPECT_THAT(app().breakpoints.linesOf(*item("new.kbs")), IsEmpty());
+    for (const auto& [name, count] : {std::pair("sub/second.kbs", 1), {"second.kbs", 0}, {"main.kbs", 0}})
+        EXPECT_EQ(com::get(*textItem(name), &IPlixTextItem::get_BookmarkCount), count) << name;
     EXPECT_EQ(read("p/p.kpr"), changed);
 }
 
