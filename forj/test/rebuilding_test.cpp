@@ -163,24 +163,24 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
 TEST(Rebuilding, HeadersCanBeNamedByThePlatformAndTheProject) {
     Workshop workshop;
     workshop.useRealTools();
-    workshop.write("plat/P1/p.kp", "[platform]\nversion=1.0\nram=48K\nrom=1M\ndefines=-pboard.kbh\n");
-    workshop.write("demo/boards/board.kbh", "#define LAMPS 4\n");
+    workshop.write("plat/P1/p.kp", "[platform]\nversion=1.0\nram=48K\nrom=1M\ndefines=-pkit/board.kbh\n");
+    workshop.write("demo/boards/kit/board.kbh", "#define LAMPS 4\n");
     workshop.write("demo/types.kh", "typedef unsigned char U8;\n");
     workshop.write("demo/a.kbs", "#ifndef LAMPS\n#error LAMPS\n#endif\nSub Main()\nEnd Sub\n");
     workshop.write("demo/b.kc", "U8 lamps[LAMPS];\n");
     workshop.write("demo/c.kbs", "#error c");
     workshop.project(
-        "defines=/dX -f types.kh /imore \"-iboards\"\n",
+        "defines=/dX -f types.kh /imore \"-iBoards/\"\n",
         {"path=a.kbs\ntype=basic\n", "path=b.kc\ntype=c\n", "path=c.kbs\ntype=basic\ncondition=LAMPS = 5\n"});
     const std::string excluded = "Excluding c.kbs (condition 'LAMPS = 5' is 'false')...\n";
     const std::string all = "0\nCompiling a.kbs...\nCompiling b.kc...\n" + excluded + "Linking...\n";
     EXPECT_EQ(workshop.build({"-j2"}), all);
     EXPECT_TRUE(workshop.build().ends_with("No relevant changes found.\n"));
-    workshop.write("demo/boards/board.kbh", "#define LAMPS 3\n");
+    workshop.write("demo/boards/kit/board.kbh", "#define LAMPS 3\n");
     EXPECT_EQ(workshop.build({"-j2"}), all);
     workshop.write("demo/types.kh", "typedef unsigned short U8;\n");
     EXPECT_EQ(workshop.build(), "0\nSkipping a.kbs...\nCompiling b.kc...\n" + excluded + "Linking...\n");
-    workshop.write("demo/more/board.kbh", "#define LAMPS 2\n"); // is found first
+    workshop.write("demo/more/kit/board.kbh", "#define LAMPS 2\n"); // is found first
     EXPECT_EQ(workshop.build({"-j2"}), all);
 }
 
