@@ -39,10 +39,10 @@ void runAsRoot(const std::string& image) {
     }
 }
 
-// The IDE is of use without a device, too.
+// The IDE is of use without a device, too, and doesn't wait long for one.
 network::MacAddress targetOfCopies() {
     try {
-        return startSimulator();
+        return startSimulator(std::chrono::seconds(2));
     } catch (const std::exception&) {
         return simulator::deviceAddress();
     }

@@ -59,8 +59,8 @@ std::optional<network::MacAddress> findSimulator() {
     return cable && cable->ip ? ask(cable->ip, cable->broadcast) : std::nullopt;
 }
 
-std::optional<network::MacAddress> waitForSimulator() {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(15);
+std::optional<network::MacAddress> waitForSimulator(std::chrono::seconds patience) {
+    const auto end = std::chrono::steady_clock::now() + patience;
     std::optional<network::MacAddress> device;
     while (!device && std::chrono::steady_clock::now() < end)
         device = findSimulator();
@@ -99,7 +99,7 @@ void runIp(std::vector<std::string> arguments) {
 
 }
 
-network::MacAddress startSimulator() {
+network::MacAddress startSimulator(std::chrono::seconds patience) {
     if (auto device = findSimulator()) return *device;
     const std::string program = files::programFolder() + "simulator";
     const bool isRunning = runningSimulator();
@@ -110,7 +110,7 @@ network::MacAddress startSimulator() {
             simulatorSettings().set("UseWinPcap", 0);
         process::startApart({program});
     }
-    if (auto device = waitForSimulator()) return *device;
+    if (auto device = waitForSimulator(patience)) return *device;
     throw std::runtime_error(isRunning ? "The simulator that runs does not answer. Close it, and try again."
                                        : "The simulator does not answer. Start " + program + " to see why.");
 }

@@ -3,8 +3,10 @@
 
 #include "system/network.h"
 
-// The one that runs, or a new one, but never another user's.
-network::MacAddress startSimulator();
+#include <chrono>
+
+// The one that runs, or a new one, but never another user's. It throws when none answers in time.
+network::MacAddress startSimulator(std::chrono::seconds patience = std::chrono::seconds(15));
 
 // Whether the user's own device is on the virtual cable between it and this computer.
 bool isOnCable();

@@ -190,6 +190,16 @@ TEST(Road, RunOpensTheIdeThoughTheDeviceHasAPassword) {
     EXPECT_THAT(result.output, testing::EndsWith("\n" + home / "Documents/VEXA/MyProjects/lamps/lamps.kpr" + "\n"));
 }
 
+// As in a network where only others reach it.
+TEST(Road, TheIdeDoesNotWaitLongForADeviceThatIsOutOfReach) {
+    TemporaryFolder home;
+    if (runAlone(home, "true").exitCode) GTEST_SKIP() << "needs the right to make networks";
+    const std::string copy = "launch --copy '" + sourcePath("samples/lamps/lamps.kpr") + "'";
+    const process::Result result =
+        runAlone(home, copy + "; kill -STOP $(grep -lx simulator /proc/[0-9]*/comm | cut -d/ -f3); timeout 9 " + copy);
+    EXPECT_EQ(result.exitCode, 0) << result.output;
+}
+
 // Whether it is on the computer's port or on the cable.
 TEST(Road, LaunchLeavesTheDeviceOfAnotherUserAlone) {
     ProjectCopy lamps("samples/lamps"), page("samples/page");
