@@ -61,6 +61,11 @@ Ref<IPlixItem> OpenProject::FindItem(std::string_view path) const {
     return item;
 }
 
+Ref<IPlixItem> OpenProject::itemOfSource(std::string_view path) const {
+    const Ref<IPlixItem> item = FindItem(path);
+    return item && files::isFile(path) && !files::isSameFile(path, fullPathOf(*item)) ? nullptr : item;
+}
+
 std::string fullPathOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_FullPath); }
 std::string fileNameOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_FileName); }
 std::string typeOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_Type); }

@@ -71,7 +71,7 @@ int Breakpoints::toggle(IPlixItem& item, int line) {
 void Breakpoints::toggleAt(uint32_t address) {
     if (!hasAddresses()) return;
     const auto code = core_.database.lineAt(address);
-    if (const Ref<IPlixItem> item = code ? core_.project->FindItem(code->path) : nullptr) {
+    if (const Ref<IPlixItem> item = code ? core_.project->itemOfSource(code->path) : nullptr) {
         if (toggle(*item, code->line) >= 0) core_.project->SetModifiedFlag();
     } else if (addressesWithoutLine_.erase(address)) {
         SetCodeBreakpoint(address, false);

@@ -1,6 +1,7 @@
 #pragma once
 // The place that the debugger's views are about: where the program stands, or a call that led there.
 
+#include "vexa/core/open_project.h"
 #include "vexa/core/running/program_database.h"
 
 namespace vexa {
@@ -13,7 +14,8 @@ public:
         uint32_t address;
         bool isCallerFrame; // then the address is that of the instruction behind the call
         std::optional<CodeLine> line = {};
-        std::optional<EKvLang> language = {}; // BASIC or C
+        Ref<IPlixItem> item = {};             // of its file; null when the project doesn't list it
+        std::optional<EKvLang> language = {}; // likewise; BASIC or C
 
         // Where scopes and names are looked up.
         uint32_t scopeAddress() const { return address - isCallerFrame; }
@@ -27,6 +29,8 @@ public:
     Notification<> changed;
 
 private:
+    bool isShown(const Place& place) const;
+
     Core& core_;
     std::optional<Place> place_;
 };

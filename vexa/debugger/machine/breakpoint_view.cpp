@@ -16,6 +16,7 @@ CBreakpointView::CBreakpointView() : RowList({"Name"}, "F9 sets a breakpoint on 
 
     ProjectEvents& project = app().projectEvents;
     project.opened.listen(listening_, [this] { fill(nullptr); });
+    project.itemAdded.listen(listening_, [this](IPlixItem& item) { fill(&item); });
     project.itemChanged.listen(listening_, [this](IPlixItem& item) { fill(&item); });
     project.itemRemoving.listen(listening_, [this](IPlixItem& item) { fill(&item, &item); });
     project.closed.listen(listening_, [this] {
@@ -50,9 +51,7 @@ QString CBreakpointView::textOf(int row, int) const {
 QColor CBreakpointView::backgroundOf(int row) const {
     const auto& place = app().executionPoint.place();
     const Row& breakpoint = rows_[size_t(row)];
-    const bool isThere = place && place->line && place->line->line == breakpoint.line &&
-                         text::sameName(path::fileNameOf(place->line->path), path::fileNameOf(breakpoint.path));
-    return isThere ? marks::stop : QColor();
+    return place && place->item == breakpoint.item && place->line->line == breakpoint.line ? marks::stop : QColor();
 }
 
 void CBreakpointView::activate(int row) {

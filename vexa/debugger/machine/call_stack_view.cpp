@@ -85,8 +85,7 @@ QColor CCallStackView::backgroundOf(int row) const {
 void CCallStackView::activate(int row) {
     const ExecutionPoint::Place place{frames_[size_t(row)].address, row > 0};
     if (app().session.state() != State::stopped || backgroundOf(row).isValid()) return;
-    const auto line = app().database.lineAt(place.scopeAddress());
-    if (line && app().project->FindItem(line->path))
+    if (app().database.lineAt(place.scopeAddress()))
         app().executionPoint.ShowExecutionPoint(place.address, place.isCallerFrame);
 }
 

@@ -6,6 +6,7 @@
 #include "vexa/editor/control/source_edit_ctrl.h"
 #include "vexa/editor/tips/hover_tip.h"
 #include "vexa/panes/hex/hex_edit.h"
+#include "vexa/project/commands/items.h"
 #include "vexa/shell/preferences/sheet.h"
 
 #include <QClipboard>
@@ -272,6 +273,8 @@ TEST_F(Debugger, DisassemblyAndBreakpointPaneAgreeWithTheDevice) {
     toggleBreakpoint("main.kbs", 26);
     lineAfter(Command::run);
     EXPECT_EQ(lineAfter(Command::run), 26);
+    EXPECT_TRUE(RenameItem(*app().project->FindItem("main.kbs"), "first.kbs"));
+    EXPECT_THAT(breakpoints.rows(), ElementsAre("first.kbs (26)"));
 }
 
 TEST_F(Debugger, ShowsAndChangesTheVariablesOfC) {
@@ -527,6 +530,18 @@ TEST_F(Debugger, AProgramThatOnlyPrintsLeavesNoFrames) {
     Ide::run(Command::run);
     ASSERT_TRUE(Ide::waitFor(State::runningTrace));
     EXPECT_EQ(frames.rowCount(), 0);
+}
+
+TEST_F(Debugger, CallsInAFileThatTheProjectDoesNotListCanBeChosen) {
+    files::replace(ide.home / "twice.kbh", "Function twice(n As Word) As Word\ntwice = n + n\nEnd Function\n");
+    stopIn({{"main.kbs", "Include \"../twice.kbh\"\nSub on_sys_init()\nDim n As Word = 4\nn = twice(n)\nEnd Sub\n"}},
+           4);
+    EXPECT_EQ(lineAfter(Command::stepInto), 2);
+    calls.doubleClick("on_sys_init");
+    EXPECT_THAT(calls.rows(), ElementsAre("twice", "on_sys_init blue"));
+    calls.doubleClick("twice");
+    EXPECT_THAT(calls.rows(), ElementsAre("twice yellow", "on_sys_init"));
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("n|BASIC|word|4 "), StartsWith("twice|")));
 }
 
 TEST_F(Debugger, WritesNothingWhenTheMachineHasGoneOnBehindTheDialog) {

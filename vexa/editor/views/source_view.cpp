@@ -85,7 +85,7 @@ void CSourceView::markExecutionPoint() {
     for (const int which : {marker::executionArrow, marker::executionLine, marker::callerLine})
         editor().MarkerDeleteAll(which);
     const auto& place = app().executionPoint.place();
-    if (place && place->line && app().project && app().project->FindItem(place->line->path).get() == &item_) {
+    if (place && place->item.get() == &item_) {
         editor().MarkerAdd(place->line->line, place->isCallerFrame ? marker::callerLine : marker::executionLine);
         if (!place->isCallerFrame) editor().MarkerAdd(place->line->line, marker::executionArrow);
     }

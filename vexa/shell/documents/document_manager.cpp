@@ -113,7 +113,8 @@ CVexaDocument* CVexaDocManager::ShowSourceLine(std::string_view path, int line, 
 
 void CVexaDocManager::showExecutionPoint() {
     const auto& place = app_.executionPoint.place();
-    if (place && place->line) ShowSourceLine(place->line->path, place->line->line, {.centre = true, .isStep = true});
+    if (place && place->item)
+        ShowSourceLine(fullPathOf(*place->item), place->line->line, {.centre = true, .isStep = true});
 }
 
 CVexaDocument* CVexaDocManager::GetActiveOrFirstBasicDoc() {

@@ -170,6 +170,28 @@ TEST_F(Stories, RunStopsAtABreakpointStepsPrintsPausesAndRestarts) {
     EXPECT_EQ(prints, "43\n");
 }
 
+TEST_F(Stories, AFileThatOnlyAnIncludeKnowsIsNamed) {
+    files::replace(folder / "once.kbh", "Sub once()\n  sys.debugprint(\"1\")\nEnd Sub\n");
+    files::replace(folder / "main.kbs", "Include \"once.kbh\"\nSub on_sys_init()\n  once()\nEnd Sub\n");
+    const auto namesake = com::get(*project.plix, &IPlixFile::CreateItem, Bstr("header"));
+    com::check(namesake->put_RelativePath(Bstr("another\\once.kbh")));
+    core.breakpoints.toggle(*main, 2);
+    session.Run();
+    EXPECT_EQ(lineOfNextStop(), 3);
+    output.clear();
+    session.StepInto();
+    EXPECT_EQ(lineOfNextStop(), 2);
+    const std::string place = folder / "once.kbh" + "(2). To see it there, add that file to the project.\n";
+    EXPECT_EQ(output, "The program stands in " + place);
+    EXPECT_FALSE(core.executionPoint.place()->item);
+
+    session.SetRegisterValue(registerA, 7);
+    waitFor(State::stopped);
+    EXPECT_EQ(output, "The program stands in " + place); // which is known
+    core.executionPoint.ShowExecutionPoint(core.executionPoint.place()->address + 1, true);
+    EXPECT_THAT(output, EndsWith("The call stands in " + place));
+}
+
 TEST_F(Stories, TheArrowIsWhereTheProgramStandsWhateverTheNetworkDoes) {
     FastClock clock;
     HostOverride fast(clock);
