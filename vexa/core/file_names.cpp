@@ -4,6 +4,8 @@
 #include "system/path.h"
 #include "system/text.h"
 
+#include <ranges>
+
 namespace vexa {
 
 std::string GetFileNameFromPath(std::string_view path, bool withExtension) {
@@ -13,6 +15,15 @@ std::string GetFileNameFromPath(std::string_view path, bool withExtension) {
 
 bool mayOverwrite(User& user, const std::string& path) {
     return user.ask(text::format("'%s' already exists. Overwrite?", path), User::Buttons::yesNo);
+}
+
+std::string listInQuestion(const std::vector<std::string>& names) {
+    constexpr size_t most = 20;
+    std::string list;
+    for (const std::string& name : names | std::views::take(most))
+        list += name + "\n";
+    if (names.size() > most) list += text::format("and %d more\n", names.size() - most);
+    return list;
 }
 
 bool CreateNewFileChecked(User& user, const std::string& path, bool ask) {

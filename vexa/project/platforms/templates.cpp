@@ -22,14 +22,16 @@ std::string descriptionIn(const std::string& folder) {
     }
 }
 
-bool mayReplaceFiles(const NewProject& project, const std::vector<std::string>& entries, User& user) {
+bool mayReplaceFiles(const NewProject& project, std::vector<std::string> entries, User& user) {
     if (files::exists(project.projectFile()))
         return user.ask(
             text::format("Project '%s' already exists.\nDo you wish to overwrite it?", project.projectFile()),
             User::Buttons::yesNo);
-    for (const std::string& entry : entries)
-        if (files::isFile(project.folder() + entry)) return mayOverwrite(user, project.folder() + entry);
-    return true;
+    std::erase_if(entries, [&](const std::string& entry) { return !files::isFile(project.folder() + entry); });
+    if (entries.size() < 2) return entries.empty() || mayOverwrite(user, project.folder() + entries.front());
+    return user.ask(text::format("These files already exist in '%s':\n\n%s\nDo you wish to overwrite them?",
+                                 project.folder(), listInQuestion(entries)),
+                    User::Buttons::yesNo);
 }
 
 std::string projectText(const NewProject& project) {

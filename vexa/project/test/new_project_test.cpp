@@ -83,10 +83,13 @@ TEST_F(NewProjects, KeepAnAddressForEachTransportAndRefuseNamesThatAreNoFolders)
 
 TEST_F(NewProjects, AskBeforeTheyReplaceAFile) {
     const std::string source = write("work/x/main.kbs", "the user's");
-    ide.user.answers = {false};
+    ide.user.answers = {false, false};
     EXPECT_EQ(createProject(project(), ide.user), Creation::declined);
     EXPECT_THAT(files::list(ide.home / "work/x"), ElementsAre("main.kbs"));
+    write("work/x/a/b.txt", "too");
+    EXPECT_EQ(createProject(project(), ide.user), Creation::declined);
     EXPECT_EQ(read("work/x/main.kbs"), "the user's");
+    EXPECT_EQ(read("work/x/a/b.txt"), "too");
 
     write("work/x/x.kprusr", "");
     EXPECT_EQ(createProject(project(), ide.user), Creation::done);
@@ -95,9 +98,10 @@ TEST_F(NewProjects, AskBeforeTheyReplaceAFile) {
     EXPECT_EQ(read("work/x/a/b.txt"), "b");
 
     EXPECT_EQ(createProject(project(), ide.user), Creation::done);
-    const std::string question = "'" + source + "' already exists. Overwrite?";
+    const std::string both = "These files already exist in '" + project().folder() +
+                             "':\n\na/b.txt\nmain.kbs\n\nDo you wish to overwrite them?";
     EXPECT_THAT(heard(),
-                ElementsAre(question, question,
+                ElementsAre("'" + source + "' already exists. Overwrite?", both, both,
                             "Project '" + project().projectFile() + "' already exists.\nDo you wish to overwrite it?"));
 }
 

@@ -3,6 +3,7 @@
 #include "system/files.h"
 #include "system/properties.h"
 #include "system/text.h"
+#include "vexa/core/file_names.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/wait_cursor.h"
 
@@ -217,7 +218,6 @@ bool CVexaDocManager::close(CVexaDocument& document) {
 
 // The text in an editor may be the only copy.
 bool CVexaDocManager::SaveModified(const std::vector<CVexaDocument*>& documents) {
-    constexpr size_t mostNames = 20;
     for (CVexaDocument* document : documents)
         document->SyncItemState(); // which tells of changes in a form
     std::vector<CVexaDocument*> orphans;
@@ -226,12 +226,12 @@ bool CVexaDocManager::SaveModified(const std::vector<CVexaDocument*>& documents)
     });
     if (orphans.size() < 2) return std::ranges::all_of(documents, &CVexaDocument::SaveModified);
 
-    std::string names;
-    for (const CVexaDocument* document : orphans | std::views::take(mostNames))
-        names += text::format("%s\n", path::fileNameOf(document->path()));
-    if (orphans.size() > mostNames) names += text::format("and %d more\n", orphans.size() - mostNames);
+    std::vector<std::string> names;
+    for (const CVexaDocument* document : orphans)
+        names.emplace_back(path::fileNameOf(document->path()));
     const auto answer = app_.user.askOrCancel(
-        text::format("These files have been deleted outside of VEXA:\n\n%s\nDo you want to save them again?", names));
+        text::format("These files have been deleted outside of VEXA:\n\n%s\nDo you want to save them again?",
+                     listInQuestion(names)));
     return answer && std::ranges::all_of(documents, [&](CVexaDocument* document) {
                const bool isOrphan = std::ranges::find(orphans, document) != orphans.end();
                return isOrphan ? !*answer || document->DoFileSave() : document->SaveModified();
