@@ -44,6 +44,9 @@ bool belongsToThePage(const QKeyEvent& key) {
     return isEditingCommand(key) || key.matches(QKeySequence::Copy) || key.matches(QKeySequence::SelectAll);
 }
 
+int keyOf(const QEvent& event) { return static_cast<const QKeyEvent&>(event).key(); }
+bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
+
 }
 
 CXTextView::CXTextView(IPlixItem& item) : item_(&item) {
@@ -75,11 +78,29 @@ HRESULT CXTextView::ShowHtml(const Bstr& html, IDispatch* external) {
 bool CXTextView::fetchChanges() { return Ref(browser_)->FetchChanges() == S_OK; }
 
 bool CXTextView::eventFilter(QObject* receiver, QEvent* event) {
+    const QEvent::Type type = event->type();
+    if (type == QEvent::KeyRelease) return isForeignRelease(keyOf(*event));
+    // This one comes before each press, and alone when that is a command.
+    if (type == QEvent::ShortcutOverride || type == QEvent::FocusIn) hasPageLastPress_ = false;
+    if (isKeptFromPage(receiver, event)) return true;
+    if (type == QEvent::KeyPress) pressed_.insert(keyOf(*event));
+    if (type == QEvent::KeyPress || type == QEvent::InputMethod) hasPageLastPress_ = true;
+    return false;
+}
+
+// Many pages take any release for typing. They get none of a command's keys, nor of one that was pressed before they
+// had the focus. What an input method has taken in was never pressed here, and belongs to them all the same.
+bool CXTextView::isForeignRelease(int key) {
+    const bool wasPressedHere = pressed_.erase(key);
+    return !hasPageLastPress_ && (!wasPressedHere || isModifier(key));
+}
+
+bool CXTextView::isKeptFromPage(QObject* receiver, QEvent* event) {
     if (event->type() == QEvent::ShortcutOverride && belongsToThePage(*static_cast<QKeyEvent*>(event))) {
         event->accept();
         return true;
     }
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F5) return true;
+    if (event->type() == QEvent::KeyPress && keyOf(*event) == Qt::Key_F5) return true;
     if (!mayChangeTheForm(*event)) return false;
 
     const QPointer page(receiver);

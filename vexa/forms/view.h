@@ -5,6 +5,7 @@
 #include "interfaces/wevo.h"
 
 #include <QWidget>
+#include <set>
 
 namespace vexa {
 
@@ -24,8 +25,13 @@ protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    bool isForeignRelease(int key);
+    bool isKeptFromPage(QObject* receiver, QEvent* event);
+
     const Ref<IPlixItem> item_;
     bool hasNewInput_ = false;
+    std::set<int> pressed_;         // the keys that the page has seen go down, but not up
+    bool hasPageLastPress_ = false; // and not a command or another window
     const Ref<IWevoClientSite> site_ = com::create<IWevoClientSite>(CLSID_WevoClientSite);
     const Ref<IWevoBrowser> browser_ = com::create<IWevoBrowser>(CLSID_WevoBrowser);
 };

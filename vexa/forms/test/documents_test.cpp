@@ -100,6 +100,39 @@ TEST_F(FormDocuments, SaveWhatWasJustTyped) {
     EXPECT_EQ(contentOf("a.kv.xtxt"), "abcd");
 }
 
+TEST_F(FormDocuments, TakeOnlyTheirOwnKeysForTyping) {
+    addHandler("kv", "function Decode(t) { return {t}; } function Encode(d) { return d.t; }",
+               "<input autofocus onkeyup='external.Data.t = value; external.Modified = true'>");
+    openProject({{"a.kv.xtxt", ""}});
+    CXTextDoc& form = show("a.kv.xtxt");
+    EXPECT_TRUE(eventually([&] { return type("x"), form.IsModified(); })); // it takes no keys before it is painted
+    type("z");
+    EXPECT_TRUE(eventually([&] { return inPage(form, "external.Data.t").ends_with('z'); })); // the page has all of them
+    EXPECT_TRUE(form.DoFileSave());
+    const auto expectNoChange = [&] {
+        inPage(form, "0");
+        EXPECT_FALSE(form.IsModified());
+    };
+    QWindow* const window = QApplication::focusWindow();
+    QTest::keyPress(window, Qt::Key_Control);
+    press(Qt::Key_S, Qt::ControlModifier);
+    QTest::keyRelease(window, Qt::Key_Control);
+    expectNoChange();
+    press(Qt::Key_F7);
+    expectNoChange();
+
+    QTest::keyPress(window, Qt::Key_Y);
+    press(Qt::Key_F7);
+    QTest::keyRelease(window, Qt::Key_Y);
+    EXPECT_TRUE(eventually([&] { return form.IsModified(); }));
+    EXPECT_TRUE(form.DoFileSave());
+
+    app().frame().setFocus();
+    app().documents.FocusActiveView();
+    QTest::keyRelease(window, Qt::Key_Return); // the one that has opened the form
+    expectNoChange();
+}
+
 TEST_F(FormDocuments, KeepEveryByteOfTheText) {
     using namespace std::string_literals;
     CXTextDoc& form = showKv();
