@@ -2,13 +2,30 @@
 #include "vexa/rooms.h"
 
 #include <QApplication>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QSocketNotifier>
+#include <QThread>
 #include <csignal>
 #include <cstdio>
 #include <fcntl.h>
 #include <unistd.h>
 
 namespace {
+
+int answers = 0; // events of the main thread that are being answered, one within the other
+
+class Program : public QApplication {
+public:
+    using QApplication::QApplication;
+
+private:
+    bool notify(QObject* receiver, QEvent* event) override {
+        if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
+        const QScopedValueRollback answering(answers, answers + 1);
+        return QApplication::notify(receiver, event);
+    }
+};
 
 int endings[2]; // a pipe; readable when somebody wants the program to end
 
@@ -23,6 +40,23 @@ void listenForEndings() {
         sigaction(signal, &action, nullptr);
 }
 
+// What waits for the user, a page or a search still needs the project. It goes on first, as if the user had closed the
+// question or pressed Escape.
+void end() {
+    if (answers == 1) {
+        QApplication::quit();
+        return listenForEndings();
+    }
+    QWidget* menu = QApplication::activePopupWidget();
+    if (QWidget* question = menu ? menu : QApplication::activeModalWidget()) {
+        question->close();
+    } else {
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        QApplication::sendEvent(qApp, &escape);
+    }
+    QTimer::singleShot(20, end);
+}
+
 // Whoever ends the program from outside ends it as the user does, who may still have to save. That the terminal where
 // it was started closes is no reason to end.
 void answerEndings(QSocketNotifier& ended) {
@@ -34,8 +68,7 @@ void answerEndings(QSocketNotifier& ended) {
     QObject::connect(&ended, &QSocketNotifier::activated, [] {
         for (char byte; read(endings[0], &byte, 1) > 0;) {
         }
-        QApplication::quit();
-        listenForEndings();
+        end();
     });
 }
 
@@ -50,7 +83,7 @@ void passMessage(QtMsgType, const QMessageLogContext&, const QString& text) {
 int main(int count, char** arguments) {
     look::preferX11();
     qInstallMessageHandler(passMessage);
-    QApplication qt(count, arguments);
+    Program qt(count, arguments);
     QApplication::setApplicationName("VEXA");
     const std::vector<std::string> given(arguments + 1, arguments + count);
     vexa::CVEXAApp application(vexa::parseStartOptions(given), vexa::userAtTheWindows());

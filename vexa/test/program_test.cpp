@@ -1,5 +1,7 @@
 // The program itself, as a desktop starts it.
 
+#include "system/files.h"
+#include "system/ini.h"
 #include "system/process.h"
 #include "testing/files/locations.h"
 #include "testing/files/temporary_folder.h"
@@ -8,10 +10,14 @@
 #include <csignal>
 #include <gmock/gmock.h>
 
-TEST(Program, OpensTheProjectThatItIsGivenAndEndsAsItsUserWould) {
+// Opens a sample, and ends the program from outside as soon as that is done.
+static int openAndEnd(const char* transport) {
     const TemporaryFolder home;
     std::filesystem::copy(sourcePath("samples/counter"), home / "counter");
     const std::string project = home / "counter/counter.kpr", settings = home / ".config/kavor/settings.ini";
+    ini::File file = ini::File::load(project);
+    file.set("project", "transport", transport);
+    files::replace(project, file.content());
     process::Child program({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "HOME=" + home / "",
                             "QT_QPA_PLATFORM=offscreen", programPath("vexa"), project});
     const auto isRemembered = [&] {
@@ -20,6 +26,12 @@ TEST(Program, OpensTheProjectThatItIsGivenAndEndsAsItsUserWould) {
     EXPECT_TRUE(eventually(isRemembered));
     EXPECT_TRUE(files::exists(home / "counter/vexa.")); // the lock of an open project
     kill(program.id(), SIGTERM);
-    EXPECT_EQ(program.wait(), 0);
+    const int result = program.wait();
     EXPECT_FALSE(files::exists(home / "counter/vexa."));
+    return result;
+}
+
+TEST(Program, OpensTheProjectThatItIsGivenAndEndsAsItsUserWould) {
+    EXPECT_EQ(openAndEnd("UDP"), 0);
+    EXPECT_EQ(openAndEnd("unknown"), 0); // under the message that tells of it
 }
