@@ -1,5 +1,6 @@
 #include "vexa/editor/test/editing.h"
 
+#include <fstream>
 #include <sys/resource.h>
 
 using namespace vexa;
@@ -8,6 +9,13 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 using Documents = Editing;
+
+// By this process, from anywhere.
+static uint64_t bytesRead() {
+    uint64_t count = 0;
+    std::ifstream("/proc/self/io").ignore(std::string_view("rchar: ").size()) >> count;
+    return count;
+}
 
 TEST_F(Documents, KeepEveryByte) {
     const std::string mark = "\xEF\xBB\xBF", bytes = "' a\0b\xFF\r\n'\n'\r'"s + std::string(1 << 20, 'x');
@@ -45,10 +53,12 @@ TEST_F(Documents, ConvertTheirEncodingAndAskBeforeLosingCharacters) {
 
 TEST_F(Documents, AreNotShownWhenNoEditorHoldsThem) {
     open({{"main.kbs", ""}, {"log.txt", ""}, {"huge.kbs", ""}});
+    const uint64_t before = bytesRead();
     for (const char* name : {"log.txt", "huge.kbs"}) {
         std::filesystem::resize_file(pathOf(name), 1 << 30);
         EXPECT_FALSE(app().documents.OpenDocumentByPath(name));
     }
+    EXPECT_LT(bytesRead() - before, 1 << 20);
     files::replace(pathOf("log.txt"), "short\n" + std::string(10 << 20, 'x'));
     EXPECT_FALSE(app().documents.OpenDocumentByPath("log.txt"));
     EXPECT_THAT(ide.user.heard, ElementsAre("log.txt is too large to be shown.", "huge.kbs is too large to be shown.",

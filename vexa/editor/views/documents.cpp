@@ -25,9 +25,8 @@ bool hasLongerLine(std::string_view text, size_t limit) {
 class EditedDocument : public CVexaDocument {
 public:
     bool Load() override {
-        // The editing component takes ten times the memory, and half a second for each million characters in a line.
-        constexpr uint64_t mostBytes = 128 << 20, mostInLine = 8 << 20;
-        if (!hasAtMost(mostBytes)) return false;
+        constexpr size_t mostInLine = 8 << 20; // each million characters take half a second
+        if (isTooLarge()) return false;
         std::string bytes;
         try {
             bytes = files::readText(path());
@@ -84,6 +83,8 @@ protected:
     Editor& editor() const { return textView().editor(); }
 
     virtual void show(std::string_view text, bool /*isSameAsFile*/) { editor().load(text); }
+
+    uint64_t mostBytes() const override { return 128 << 20; } // the editing component takes ten times the memory
 
     bool OnSaveDocument() override {
         const QPointer self(this);

@@ -56,7 +56,7 @@ void CBinaryView::goToOffset() {
 CBinaryDoc::CBinaryDoc(IPlixItem& item) : CVexaDocument(item), view_(new CBinaryView(*this)) { setView(view_); }
 
 bool CBinaryDoc::Load() {
-    if (!hasAtMost(INT32_MAX)) return false;
+    if (isTooLarge()) return false;
     try {
         view_->SetData(files::read(path()));
         return true;

@@ -51,16 +51,16 @@ bool CVexaDocument::SaveModified() {
     return answer && (!*answer || DoFileSave());
 }
 
-void CVexaDocument::UpdateFileTime() { file_.noticeChange(path_); }
+void CVexaDocument::UpdateFileTime() { file_.noticeChange(path_, mostBytes()); }
 
-bool CVexaDocument::hasAtMost(uint64_t bytes) const {
-    if (!files::isFile(path_) || files::size(path_) <= bytes) return true;
+bool CVexaDocument::isTooLarge() const {
+    if (!files::isFile(path_) || files::size(path_) <= mostBytes()) return false;
     app().user.tell(text::format("%s is too large to be shown.", fileNameOf(*item_)));
-    return false;
+    return true;
 }
 
-bool CVexaDocument::hasOutsideChange() const { return file_.hasChanged(path_); }
+bool CVexaDocument::hasOutsideChange() const { return file_.hasChanged(path_, mostBytes()); }
 
-bool CVexaDocument::noticeOutsideChange() { return file_.noticeChange(path_); }
+bool CVexaDocument::noticeOutsideChange() { return file_.noticeChange(path_, mostBytes()); }
 
 }

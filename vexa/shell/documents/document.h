@@ -61,8 +61,8 @@ protected:
     // the file system is thrown.
     virtual bool OnSaveDocument() = 0;
 
-    // For Load. Of a file that is larger the user is told.
-    bool hasAtMost(uint64_t bytes) const;
+    virtual uint64_t mostBytes() const { return INT32_MAX; } // that it can show
+    bool isTooLarge() const;                                 // for Load; tells of it
 
 private:
     friend class CVexaDocManager;

@@ -6,8 +6,9 @@
 
 namespace vexa {
 
-static size_t digestOf(const std::string& path) {
+static size_t digestOf(const std::string& path, uint64_t mostBytes) {
     const files::Input file(path);
+    if (file.size() > mostBytes) return size_t(file.size());
     std::vector<uint8_t> piece(1 << 16);
     size_t digest = 1;
     for (uint64_t offset = 0; const size_t length = file.read(offset, piece); offset += length)
@@ -15,10 +16,10 @@ static size_t digestOf(const std::string& path) {
     return digest;
 }
 
-bool KnownFile::noticeChange(const std::string& path) try {
+bool KnownFile::noticeChange(const std::string& path, uint64_t mostBytes) try {
     const auto times = files::times(path);
     if (!times || times->changed == lastTouched_) return false;
-    const size_t digest = digestOf(path);
+    const size_t digest = digestOf(path, mostBytes);
     lastTouched_ = times->changed;
     return std::exchange(digest_, digest) != digest;
 } catch (const errors::SystemError&) {

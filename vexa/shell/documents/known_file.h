@@ -11,9 +11,11 @@ namespace vexa {
 class KnownFile {
 public:
     // Whether it says something else now, which is known from then on. Nothing has changed when it is missing or can't
-    // be read.
-    bool noticeChange(const std::string& path);
-    bool hasChanged(const std::string& path) const { return KnownFile(*this).noticeChange(path); }
+    // be read. Of a file that is larger than what the IDE shows, only the size counts: reading it may take minutes.
+    bool noticeChange(const std::string& path, uint64_t mostBytes = INT32_MAX);
+    bool hasChanged(const std::string& path, uint64_t mostBytes = INT32_MAX) const {
+        return KnownFile(*this).noticeChange(path, mostBytes);
+    }
 
 private:
     int64_t lastTouched_ = 0; // until it is touched again it needn't be read
