@@ -97,7 +97,7 @@ void DeviceOperations::OnCommandComplete(LONG error, const std::string& details,
     if (letter == protocol::accepted) return onAccepted();
     if (letter == protocol::denied && repeatWithPassword()) return;
     if (letter == protocol::busy && operation_ != DXS_CHANGE_IP) {
-        constexpr std::string_view inUse = "This Device Server is in use.";
+        const std::string inUse = addressed("This Device Server is in use.");
         user_.showStatus(inUse);
         user_.tell(inUse);
     }

@@ -1,6 +1,7 @@
 #include "devra/explorer/operations.h"
 
 #include "system/errors.h"
+#include "system/text.h"
 
 DeviceOperations::DeviceOperations(const DeviceList& list, Discovery& discovery, ExplorerUser& user,
                                    ExplorerMemory& memory, const Equipment& equipment)
@@ -64,11 +65,20 @@ void DeviceOperations::finish() {
     if (isRefreshWanted_) refresh();
 }
 
+// The devices of a run that come behind this one are left as they are.
 void DeviceOperations::fail(std::string_view caption, const std::string& details) {
+    const size_t count = run_.devices.size();
+    const std::string progress =
+        isUpload() && count > 1 ? text::format("\n\nDone: %d of %d devices.", run_.done, count) : "";
     user_.showStatus(details);
     isRebooting_ = false;
     finish();
-    user_.tellError(caption, details);
+    user_.tellError(caption, details + progress);
+}
+
+// Which device of a run it is about.
+std::string DeviceOperations::addressed(std::string_view message) const {
+    return run_.devices.size() > 1 ? text::format("%s: %s", address_, message) : std::string(message);
 }
 
 void DeviceOperations::begin(DEVICE_EXPLORER_STATE operation, const std::string& address, const std::string& status) {
@@ -114,10 +124,10 @@ void DeviceOperations::OnConnectComplete(LONG error, const std::string& details)
     if (error == errors::accessDenied && operation_ != DXS_XMODEM_FIRMWARE) {
         if (!logInAgain("Retrying with new password...", Login::always)) abort();
     } else if (error) {
-        fail("Error", details);
+        fail("Error", addressed(details));
     } else {
         isConnected_ = true;
-        if (operation_ <= DXS_NETWORK_APPLICATION)
+        if (isUpload())
             sendFile();
         else
             sendCommand();

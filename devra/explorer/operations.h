@@ -68,6 +68,7 @@ private:
     void finishDevice();
     void finish();
     void fail(std::string_view caption, const std::string& details);
+    std::string addressed(std::string_view message) const;
 
     void begin(DEVICE_EXPLORER_STATE operation, const std::string& address, const std::string& status);
     void connect(const std::string& address);
@@ -87,6 +88,7 @@ private:
     void onAccepted();
     bool repeatWithPassword();
 
+    bool isUpload() const { return operation_ <= DXS_NETWORK_APPLICATION; }
     bool chooseFile(DEVICE_EXPLORER_STATE kind);
     bool openLoader(std::u16string_view progId, std::string_view whenMissing);
     void upload(const Device& device, DEVICE_EXPLORER_STATE kind);

@@ -112,7 +112,7 @@ void DeviceOperations::OnLoadComplete(LONG error, const std::string& details) {
         error = errors::cancelled;
     }
     if (error == errors::cancelled) return finish();
-    if (error) return fail("Device Explorer", details);
+    if (error) return fail("Device Explorer", addressed(details));
     bool isLast = run_.done + 1 >= run_.devices.size();
     isRebooting_ = isLast && operation_ != DXS_SERIAL_FIRMWARE && operation_ != DXS_SERIAL_APPLICATION;
     finishDevice();
