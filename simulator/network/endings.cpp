@@ -11,7 +11,7 @@ constexpr std::array<EventCode, 3> events{eventSocketData, eventSocketCommand, e
 
 // What a tick counts, of what is waited for: half a second, 50 ms or five seconds.
 constexpr uint16_t patience = 500, turn = 10, waitingTurn = 100, heldUp = 1;
-constexpr uint8_t manyQuestions = 10; // A loop that waits for the end asks that often between two ticks.
+constexpr uint8_t manyQuestions = 10; // A loop that waits asks that often between two ticks.
 
 }
 
@@ -52,10 +52,27 @@ bool Endings::isStillHandled(const Socket& socket) const {
 // A socket that accepts nobody keeps what is written for the next connection that it makes. Of pages, the web server
 // knows who gets them.
 bool Endings::answersNobody(const Socket& socket) {
+    const Event& event = device_.machine.event();
+    const bool isPage = socket.pageCodeRuns && event.code == eventSocketRoom && event.object() == socket.number;
+    if (isPage) return !socket.httpMode || !socket.http.pageRuns;
     const uint32_t* handler = running(socket);
-    if (!handler || socket.httpMode || socket.protocol != tcpSocket || !socket.incomingMode) return false;
+    if (!handler || socket.protocol != tcpSocket || !socket.incomingMode) return false;
     bool hasEnded = !socket.inUse() || socket.finWasSent;
     return *handler < connections_[socket.number].number + hasEnded;
+}
+
+uint32_t Endings::unsent(const Socket& socket) {
+    const BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
+    const uint32_t written = buffers_.written(buffer);
+    if (!answersNobody(socket)) {
+        if (written) waitsForRoom();
+        return written;
+    }
+    // Who asks so often without writing waits for room.
+    Connection& connection = connections_[socket.number];
+    if (++connection.roomQuestions >= manyQuestions) connection.unheard = connection.roomQuestions = 0;
+    const bool isOnItsWay = socket.inUse() && socket.finWasSent; // to the handler's own peer
+    return std::min(connection.unheard + (isOnItsWay ? written : 0), buffers_.BufferCapacity(buffer));
 }
 
 bool Endings::isRoomWanted(const Socket& socket) const {
@@ -92,6 +109,14 @@ uint32_t* Endings::running(const Socket& socket) {
 }
 
 void Endings::wasUsed(const Socket& socket) { connections_[socket.number].quiet = 0; }
+
+void Endings::wroteToNobody(const Socket& socket, size_t count) {
+    const uint32_t most = buffers_.BufferCapacity(buffers_.of(socket.number, SocketBuffer::transmit));
+    Connection& connection = connections_[socket.number];
+    if (!count || connection.unheard >= most) return;
+    connection.unheard = uint32_t(std::min<size_t>(connection.unheard + count, most));
+    connection.roomQuestions = 0;
+}
 
 // Whoever reads what a new peer has sent also answers it.
 void Endings::wasRead(const Socket& socket) {
@@ -195,7 +220,9 @@ void Endings::watch(Kind kind, EventRules& rules, Sockets& sockets) {
     };
     rules.end = [=, this, end = rules.end](const Event& event) {
         std::lock_guard lock(device_.mutex);
-        connections_[event.object()].handlers[kind] = 0;
+        Connection& connection = connections_[event.object()];
+        connection.handlers[kind] = 0;
+        if (!std::ranges::max(connection.handlers)) connection.unheard = 0;
         return end(event);
     };
 }

@@ -43,6 +43,9 @@ public:
     bool isStillHandled(const Socket& socket) const;
     // What the handler that runs would write is for somebody who has gone, and the next one would get it.
     bool answersNobody(const Socket& socket);
+    // What waits to be sent, as that handler sees it. A loop that fills the buffer ends also when nobody gets any of
+    // it, and so does one that waits for room.
+    uint32_t unsent(const Socket& socket);
     // Not only by somebody who has gone.
     bool isRoomWanted(const Socket& socket) const;
 
@@ -54,6 +57,7 @@ public:
 
     // What the application does.
     void wasUsed(const Socket& socket); // it has read or written, or something has come for it
+    void wroteToNobody(const Socket& socket, size_t count);
     void wasRead(const Socket& socket);
     void wasAsked(const Socket& socket);   // how it stands, or whether something has come
     void waitsForRoom();                   // the handler that runs, at another socket
@@ -74,6 +78,9 @@ private:
         bool isNews = false;     // the handler for states has yet to hear of it, or to end
         bool isRestLeft = false; // nobody will read what there is
         bool isLetEnd = false;
+
+        uint32_t unheard = 0;      // bytes that its handlers have written for nobody
+        uint8_t roomQuestions = 0; // since then
 
         uint16_t quiet = 0; // for how long the handlers have left the socket alone
         // Since the last tick:

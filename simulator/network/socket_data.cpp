@@ -107,8 +107,10 @@ bool SocketData::maySend(const Socket& socket) const {
 }
 
 void SocketData::SocketWrite(Socket& socket, std::string_view text) {
-    if (!maySend(socket) || network_.table.endings.answersNobody(socket)) return;
-    if (!text.empty()) network_.table.endings.wasUsed(socket);
+    Endings& endings = network_.table.endings;
+    if (endings.answersNobody(socket)) return endings.wroteToNobody(socket, text.size());
+    if (!maySend(socket)) return;
+    if (!text.empty()) endings.wasUsed(socket);
     BufferHandle buffer = buffers_.of(socket.number, SocketBuffer::transmit);
     if (network_.table.hasDatagramHeaders(socket)) {
         if (!buffers_.BufferPendingWrite(buffer)) {

@@ -184,29 +184,24 @@ void SocketCalls::addBuffers() {
         SocketBuffer buffer;
         Query query;
     } queries[] = {
-        {230, receive, &BufferMemory::BufferCapacity},
-        {231, transmit, &BufferMemory::BufferCapacity},
-        {631, command, &BufferMemory::BufferCapacity},
-        {632, reply, &BufferMemory::BufferCapacity},
-        {633, variables, &BufferMemory::BufferCapacity},
-        {634, combined, &BufferMemory::BufferCapacity},
-        {232, receive, &BufferMemory::unread},
-        {96, command, &BufferMemory::unread},
-        {95, variables, &BufferMemory::unread},
-        {233, transmit, &BufferMemory::written},
-        {97, reply, &BufferMemory::written},
-        {98, combined, &BufferMemory::written},
-        {235, transmit, &BufferMemory::room},
-        {99, reply, &BufferMemory::room},
+        {230, receive, &BufferMemory::BufferCapacity},   {231, transmit, &BufferMemory::BufferCapacity},
+        {631, command, &BufferMemory::BufferCapacity},   {632, reply, &BufferMemory::BufferCapacity},
+        {633, variables, &BufferMemory::BufferCapacity}, {634, combined, &BufferMemory::BufferCapacity},
+        {232, receive, &BufferMemory::unread},           {96, command, &BufferMemory::unread},
+        {95, variables, &BufferMemory::unread},          {97, reply, &BufferMemory::written},
+        {98, combined, &BufferMemory::written},          {99, reply, &BufferMemory::room},
     };
     for (auto& [number, buffer, query] : queries)
         get(number, [=, this](const Socket& socket) {
             if (buffer == receive) table_.endings.wasAsked(socket);
-            if (buffer == transmit && buffers_.written(of(socket, transmit))) table_.endings.waitsForRoom();
             return (buffers_.*query)(of(socket, buffer));
         });
+    get(233, [this](const Socket& socket) { return table_.endings.unsent(socket); });
+    get(235, [this](const Socket& socket) {
+        return buffers_.BufferCapacity(of(socket, transmit)) - table_.endings.unsent(socket);
+    });
     get(242, [this](const Socket& socket) {
-        uint32_t length = buffers_.written(of(socket, transmit));
+        uint32_t length = table_.endings.unsent(socket);
         bool isDatagram = socket.protocol != tcpSocket && length >= sizeof(DatagramHeader);
         return isDatagram ? length - uint32_t(sizeof(DatagramHeader)) : length;
     });

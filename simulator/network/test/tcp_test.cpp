@@ -776,6 +776,63 @@ TEST_F(TcpTest, NextOneGetsNothingFromHandlersForTheLastOne) {
     }
 }
 
+// They don't look whether somebody is still there.
+TEST_F(TcpTest, LoopsThatFillTheBufferEndWhenTheClientHasGone) {
+    const auto room = [&] { return device.result<uint32_t>(235); };
+    const auto unsent = [&] { return device.result<uint32_t>(233); };
+    uint32_t left = 0;
+    const auto writePiece = [&] {
+        const uint32_t size = std::min({left, room(), 50u});
+        setText(239, std::string(size, 'x'));
+        return left -= size;
+    };
+    const struct {
+        const char* name;
+        std::function<bool()> goesOn;
+        bool writes;
+    } loops[] = {{"as long as there is room", [&] { return room() >= 10; }, true},
+                 {"waits for room", [&] { return room() < 10; }, false},
+                 {"until enough waits to be sent", [&] { return unsent() < 400; }, true},
+                 {"waits until all is sent", [&] { return unsent() > 0; }, false},
+                 {"pieces for which there is room, if any", writePiece, false},
+                 {"as long as there is room again", [&] { return room() >= 10; }, true}};
+    for (bool isNextThere : {false, true}) { // in place of the last one
+        connect(2);
+        const uint32_t whole = room();
+        send(rst);
+        const auto reset = lastFrame;
+        sendTcp({.from = port + 1, .to = devicePort, .flags = syn});
+        const auto next = lastFrame;
+        command(0, 228);
+        device.testHost().network.sent.clear();
+        handshake();
+        set(247, uint8_t(3));
+        handlers[eventSocketData] = [&](const Event&) {
+            read(0);
+            write(0, "on its way");
+            arrive({});
+            arrive({isNextThere ? next : reset});
+            left = 1000;
+            for (const auto& loop : loops) {
+                int rounds = 0;
+                for (; loop.goesOn() && rounds < 100; ++rounds)
+                    if (loop.writes) write(0, "0123456789");
+                EXPECT_LT(rounds, 100) << loop.name;
+            }
+        };
+        send(ack | psh, "x");
+        command(0, 228);
+        device.testHost().network.sent.clear();
+        handshake();
+        EXPECT_EQ(room(), whole);
+        write(0, "next");
+        device.settle();
+        expectSegment(ack | psh, known, "next");
+        send(rst);
+        codes();
+    }
+}
+
 TEST_F(TcpTest, GreetingWaitsForTheNextOne) {
     listen(0, tcpSocket, "80");
     bool hasRoom = false;

@@ -338,7 +338,14 @@ TEST_F(WebServerTest, AnswersWhileTheHandlerForDataWaits) {
 TEST_F(WebServerTest, CodeOfAnEndedConnectionWritesNowhere) {
     image.files = {{"slow.html", marker(3)}, {"fast.html", "fast"}};
     start();
-    code = [&] { write("slow"); };
+    code = [&] {
+        int writes = 0;
+        while (device.result<uint32_t>(235) >= 4 && writes < 200) { // as long as there is room
+            write("slow");
+            ++writes;
+        }
+        EXPECT_LT(writes, 200);
+    };
     connect(0);
     buffers.append(buffers.of(0, SocketBuffer::receive), "GET /slow.html\r\n\r\n");
     while (!sockets[0].pageWaits)
