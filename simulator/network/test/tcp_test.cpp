@@ -292,6 +292,7 @@ TEST_F(TcpTest, EndWaitsForAHandlerWithDataToRead) {
         handlers[eventSocketData] = [&](const Event&) { test.handler(); };
         int parts = 0;
         handlers[eventSocketRoom] = [&](const Event&) {
+            arrive({}); // it waits in a doevents
             write(0, std::to_string(++parts));
             if (parts < 3) set(243, uint16_t(0));
         };
@@ -315,6 +316,50 @@ TEST_F(TcpTest, EndWaitsForAHandlerWithDataToRead) {
         EXPECT_EQ(codes(), (Codes{0xA0, 0x01})) << test.name;
         EXPECT_EQ(buffers.BufferLength(buffers.of(0, SocketBuffer::receive)), test.left) << test.name;
         device.call(236);
+    }
+}
+
+TEST_F(TcpTest, CommandOfWhoLeavesAtOnceIsObeyed) {
+    device.image.handlers[eventSocketCommand] = {.present = true};
+    listen(0, tcpSocket, "80");
+    givePages(0, {1, 1, 1, 1, 0, 1});
+    set(39, uint8_t(1));
+    handshake();
+    int calls = 0;
+    handlers[eventSocketCommand] = [&](const Event&) {
+        if (++calls < 3) return; // something else comes first
+        const std::string command = device.text(50);
+        arrive({});
+        setText(51, "done: " + command);
+    };
+    send(ack | psh | fin, "\xFF\1go\r");
+    own += 6;
+    pass(5);
+    std::string answer;
+    bool hasEnded = false;
+    while (auto frame = next()) {
+        EXPECT_FALSE(hasEnded);
+        answer += frame->data;
+        hasEnded = frame->tcp.flags & fin;
+    }
+    EXPECT_EQ(answer, "done: go\r");
+    EXPECT_TRUE(hasEnded);
+}
+
+// The application asks for data itself, or another socket sends it on.
+TEST_F(TcpTest, EndWaitsForNobodyWhereNoHandlerReads) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    givePages(1, {1, 1});
+    for (bool isRedirected : {false, true}) {
+        connect();
+        set(245, uint8_t(isRedirected));
+        device.result<uint8_t>(81, uint8_t(isRedirected ? 7 : 0));
+        send(ack | psh | fin, "x");
+        EXPECT_EQ(codes(), Codes{0xA0}) << isRedirected;
+        command(0, 228);
+        device.call(236);
+        device.testHost().network.sent.clear();
+        codes();
     }
 }
 
@@ -381,6 +426,23 @@ TEST_F(TcpTest, EndComesForAHandlerThatOnlyWaitsForIt) {
     send(ack | psh | fin, "x");
     EXPECT_GT(questions, 100); // a program may well ask a few times
     EXPECT_LT(questions, 2000);
+}
+
+// It waits in a doevents for what the event of the end will change.
+TEST_F(TcpTest, EndComesForAHandlerThatLeavesTheSocketAlone) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    connect();
+    int ticks = 0;
+    handlers[eventSocketData] = [&](const Event& event) {
+        read(0);
+        for (; ticks < 100 && !device.part<Network>().table.endings.mayEnd(sockets[0]); ++ticks) {
+            device.eventRules[eventSocketData].resumed(event);
+            device.tick();
+            device.pass();
+        }
+    };
+    send(ack | psh | fin, "x");
+    EXPECT_EQ(ticks, 50);
 }
 
 // The handler of another socket stands in a doevents, and keeps the one for this data from coming. Ticks that come late
@@ -461,6 +523,42 @@ TEST_F(TcpTest, EndWaitsWhileAHandlerWaitsForRoom) {
         command(0, 228);
         device.call(236);
         pass(1);
+        device.testHost().network.sent.clear();
+        codes();
+    }
+}
+
+// The handler waits in a doevents for its own server, or until the client has taken the first part.
+TEST_F(TcpTest, ClientThatHasEndedGetsAllOfAnAnswerThatTakesASecond) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    listen(1, udpSocket, "2000");
+    sendUdp(7, 2000, "");
+    codes();
+    for (bool asksServer : {true, false}) {
+        connect();
+        send(ack);
+        const auto hasRoom = lastFrame;
+        handlers[eventSocketData] = [&](const Event& event) {
+            read(0);
+            if (!asksServer) write(0, "long ");
+            for (int ticks = 0; ticks < 100; ++ticks) {
+                device.eventRules[eventSocketData].resumed(event);
+                select(1);
+                if (asksServer) device.result<uint32_t>(232);
+                device.tick();
+                device.pass();
+                if (ticks == 90) arrive({hasRoom});
+            }
+            write(0, "answer");
+        };
+        window = asksServer ? 4000 : 0;
+        send(ack | psh | fin, "question");
+        window = 4000;
+        std::string answer;
+        while (auto frame = next())
+            answer += frame->data;
+        EXPECT_EQ(answer, asksServer ? "answer" : "long answer");
+        command(0, 228);
         device.testHost().network.sent.clear();
         codes();
     }
@@ -702,21 +800,26 @@ TEST_F(TcpTest, WhoCallsWhileAConnectionEndsIsNotRefused) {
     EXPECT_EQ(second.tcp.flags, rst | ack);
 }
 
-// The handler for the last one's data is at work in a loop with a doevents, and a timer's handler looks at the socket.
+// The handler for the last one's data or command is at work in a loop with a doevents, and a timer's handler looks at
+// the socket.
 TEST_F(TcpTest, NobodyGetsTheAnswerToTheLastOne) {
     listen(0, tcpSocket, "80");
-    const Event event{.code = eventSocketData, .count = 1, .parameters = {0}};
-    device.eventRules[eventSocketData].begin(event);
-    for (int i = 0; i < 100; ++i) {
-        device.eventRules[eventSocketData].resumed(event);
-        device.result<uint8_t>(185);
-        pass(1);
+    for (EventCode code : {eventSocketData, eventSocketCommand}) {
+        const Event event{.code = code, .count = 1, .parameters = {0}};
+        device.eventRules[code].begin(event);
+        for (int i = 0; i < 100; ++i) {
+            device.eventRules[code].resumed(event);
+            device.result<uint8_t>(185);
+            pass(1);
+        }
+        send(syn, "", mss500);
+        expectNothing();
+        device.eventRules[code].end(event);
+        device.settle();
+        EXPECT_EQ(receive().tcp.flags, syn | ack);
+        command(0, 228);
+        device.testHost().network.sent.clear();
     }
-    send(syn, "", mss500);
-    expectNothing();
-    device.eventRules[eventSocketData].end(event);
-    device.settle();
-    EXPECT_EQ(receive().tcp.flags, syn | ack);
 }
 
 // The last one has left a letter and a wish for room. Their events are on their way when the next one connects.
@@ -774,6 +877,49 @@ TEST_F(TcpTest, NextOneGetsNothingFromHandlersForTheLastOne) {
         send(rst);
         codes();
     }
+}
+
+// The client may have ended its own direction.
+TEST_F(TcpTest, NobodyGetsWhatIsWrittenBehindTheEnd) {
+    device.image.handlers[eventSocketData] = {.present = true};
+    for (uint8_t clientEnds : {uint8_t(0), fin}) {
+        connect();
+        handlers[eventSocketData] = [&](const Event&) {
+            write(0, read(0));
+            device.call(227);
+            arrive({});
+            EXPECT_TRUE(sockets[0].finWasSent) << int(clientEnds);
+            write(0, "late");
+            EXPECT_EQ(device.result<uint32_t>(233), 5 + 4); // the answer is still on its way
+        };
+        send(ack | psh | clientEnds, "first");
+        own += 5 + (clientEnds != 0);
+        known += 5 + 1;
+        send(ack | (fin - clientEnds));
+        device.testHost().network.sent.clear();
+        handshake();
+        device.settle();
+        expectNothing();
+        send(rst);
+        codes();
+    }
+}
+
+TEST_F(TcpTest, HandlerThatReadsOnServesWhoTakesOver) {
+    sendTcp({.from = port + 1, .to = devicePort, .flags = syn});
+    const auto next = lastFrame;
+    device.testHost().network.sent.clear();
+    connect();
+    set(247, uint8_t(3));
+    handlers[eventSocketData] = [&](const Event&) {
+        read(0);
+        arrive({next});
+        write(0, "to the last one");
+        buffers.append(buffers.of(0, SocketBuffer::receive), "question");
+        write(0, "answer to " + read(0));
+        EXPECT_EQ(buffers.take(buffers.of(0, SocketBuffer::transmit), 100), "answer to question");
+    };
+    send(ack | psh, "x");
 }
 
 // They don't look whether somebody is still there.
