@@ -63,7 +63,8 @@ Ref<IPlixItem> OpenProject::FindItem(std::string_view path) const {
 
 Ref<IPlixItem> OpenProject::itemOfSource(std::string_view path) const {
     const Ref<IPlixItem> item = FindItem(path);
-    return item && files::isFile(path) && !files::isSameFile(path, fullPathOf(*item)) ? nullptr : item;
+    const bool isThere = path::isAbsolute(path) && files::exists(path);
+    return item && isThere && !files::isSameFile(path, fullPathOf(*item)) ? nullptr : item;
 }
 
 std::string fullPathOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_FullPath); }

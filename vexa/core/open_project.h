@@ -38,7 +38,7 @@ public:
     void setTargetAddress(std::string_view address);
     std::vector<Ref<IPlixItem>> items() const;
     Ref<IPlixItem> FindItem(std::string_view path) const; // by its file name; null when it is none of the project's
-    // The same for a file that was built: one that lies there is not taken for its namesake in another folder.
+    // The same for a place that a tool names: a file that lies there is not taken for its namesake in another folder.
     Ref<IPlixItem> itemOfSource(std::string_view path) const;
 };
 

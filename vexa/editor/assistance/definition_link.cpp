@@ -11,7 +11,7 @@ constexpr int handCursor = 8;
 void DefinitionLink::set(IKvSrcItem* item, TextRange name) {
     clear();
     const auto declared = item ? primaryPlaceOf(*item) : std::nullopt;
-    if (!declared || !app().project || !app().project->FindItem(declared->path)) return;
+    if (!declared || !app().project || !app().project->itemOfSource(declared->path)) return;
     item_ = item;
     name_ = name;
     editor_.IndicatorFillRange(indicator::definitionLink, name);

@@ -233,6 +233,14 @@ TEST_F(Definitions, AreReachedByKeyAndByLink) {
     EXPECT_EQ(editor().GetCurrentLine(), 2);
 }
 
+TEST_F(Definitions, InFilesThatTheProjectDoesNotListLeadToNoNamesake) {
+    files::replace(ide.home / "twice.kbh", "Sub twice()\nEnd Sub\n");
+    open({{"main.kbs", "Include \"../twice.kbh\"\nSub s()\ntwice() ' call\nEnd Sub\n"}, {"twice.kbh", ""}});
+    editor().MoveCaret(positionOf("twice() '"));
+    ASSERT_TRUE(ide.run(Command::goToDefinition));
+    EXPECT_EQ(document().path(), pathOf("main.kbs"));
+}
+
 TEST_F(Definitions, LeadBackHoweverNearTheyAreAndWhateverIsWrittenThere) {
     open({{"main.kbs", "\nSub near()\nEnd Sub\nSub s()\nnear() ' call\nEnd Sub\n"}});
     editor().MoveCaret(positionOf("near() '"));

@@ -103,7 +103,7 @@ bool lacksHandler(const ProjectItem& item) { return item.image == CodeImage::unh
 
 bool hasSource(const ProjectItem& item) {
     const auto place = primaryPlaceOf(*item.item);
-    return !isOfPlatform(item.group) && place && app().project->FindItem(place->path);
+    return !isOfPlatform(item.group) && place && app().project->itemOfSource(place->path);
 }
 
 bool canBeWatched(const ProjectItem& item) {

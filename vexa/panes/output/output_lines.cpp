@@ -1,6 +1,5 @@
 #include "vexa/panes/output/output_lines.h"
 
-#include "system/files.h"
 #include "vexa/core/open_project.h"
 
 #include <algorithm>
@@ -60,15 +59,10 @@ void OutputLines::locate(int index, std::string_view text, const OpenProject* pr
     holdsTargets_ = true;
 }
 
-// The project finds files by their names alone, but an error may lie in a header that it doesn't list.
-static bool isOtherFile(std::string_view path, const std::string& found) {
-    return path.starts_with('/') && path != found && files::exists(path) && !files::isSameFile(path, found);
-}
-
 std::shared_ptr<const OutputLines::File> OutputLines::fileNamed(std::string_view name, const OpenProject& project) {
     if (const auto known = files_.find(name); known != files_.end()) return known->second;
     std::shared_ptr<const File> file;
-    if (const Ref<IPlixItem> item = project.FindItem(name); item && !isOtherFile(name, fullPathOf(*item)))
+    if (const Ref<IPlixItem> item = project.itemOfSource(name))
         file = std::make_shared<File>(
             File{fullPathOf(*item), (isLibraryItem(*item) ? "(lib)\\" : "(prj)\\") + fileNameOf(*item)});
     return files_.emplace(name, file).first->second;

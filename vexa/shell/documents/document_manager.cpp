@@ -101,7 +101,7 @@ CVexaDocument* CVexaDocManager::OpenItem(IPlixItem& item) {
 }
 
 CVexaDocument* CVexaDocManager::OpenDocumentByPath(std::string_view path) {
-    const Ref<IPlixItem> item = app_.project ? app_.project->FindItem(path) : nullptr;
+    const Ref<IPlixItem> item = app_.project ? app_.project->itemOfSource(path) : nullptr;
     return item ? OpenItem(*item) : nullptr;
 }
 
