@@ -60,6 +60,18 @@ protected:
         EXPECT_EQ(frame.tcp.acknowledgement, own);
         expectWhole();
     }
+    // All that the device has sent, with its end as the last of it.
+    std::string answerUpToTheEnd() {
+        std::string answer;
+        bool hasEnded = false;
+        while (auto frame = next()) {
+            EXPECT_FALSE(hasEnded);
+            answer += frame->data;
+            hasEnded = frame->tcp.flags & fin;
+        }
+        EXPECT_TRUE(hasEnded);
+        return answer;
+    }
     // Lets socket 0 call the host.
     void aimAtHost(uint16_t localPort = 0) {
         listen(0, tcpSocket, "");
@@ -335,15 +347,7 @@ TEST_F(TcpTest, CommandOfWhoLeavesAtOnceIsObeyed) {
     send(ack | psh | fin, "\xFF\1go\r");
     own += 6;
     pass(5);
-    std::string answer;
-    bool hasEnded = false;
-    while (auto frame = next()) {
-        EXPECT_FALSE(hasEnded);
-        answer += frame->data;
-        hasEnded = frame->tcp.flags & fin;
-    }
-    EXPECT_EQ(answer, "done: go\r");
-    EXPECT_TRUE(hasEnded);
+    EXPECT_EQ(answerUpToTheEnd(), "done: go\r");
 }
 
 // The application asks for data itself, or another socket sends it on.
@@ -371,15 +375,7 @@ TEST_F(TcpTest, EndWaitsForTheHandlerThatIsToldOfIt) {
     };
     send(ack | psh | fin, "x");
     own += 2;
-    std::string answer;
-    bool hasEnded = false;
-    while (auto frame = next()) {
-        EXPECT_FALSE(hasEnded);
-        answer += frame->data;
-        hasEnded = frame->tcp.flags & fin;
-    }
-    EXPECT_EQ(answer, "bye");
-    EXPECT_TRUE(hasEnded);
+    EXPECT_EQ(answerUpToTheEnd(), "bye");
 }
 
 TEST_F(TcpTest, LastAnswerGoesTogetherWithTheEnd) {
