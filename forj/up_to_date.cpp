@@ -48,7 +48,7 @@ UpToDate::UpToDate(const Project& project, const CPlatformDesc& platform,
     : project_(project), platform_(platform), record_(record),
       reader_(com::create<IMofaFileInfo>(u"mofa.mofafileinfo")), start_(Host::current().time()) {
     for (const std::string& folder : includeFolders)
-        includeFolders_.push_back(path::join(files::resolve(path::full(folder, project.folder)), ""));
+        includeFolders_.push_back(path::join(files::resolve(path::full(folder)), ""));
     for (const std::string& tool : tools)
         if (files::isFile(tool))
             tools_ += text::format("%d %d ", files::lastWriteTime(tool).value_or(0), files::size(tool));

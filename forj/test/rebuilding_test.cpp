@@ -163,6 +163,8 @@ TEST(Rebuilding, MakesWhatAChangeConcernsAndNothingElse) {
 TEST(Rebuilding, HeadersCanBeNamedByThePlatformAndTheProject) {
     Workshop workshop;
     workshop.useRealTools();
+    files::makeFolders(workshop.path("home"));
+    std::filesystem::create_directory_symlink("home", workshop.path("demo")); // the compilers name the folder behind it
     workshop.write("plat/P1/p.kp", "[platform]\nversion=1.0\nram=48K\nrom=1M\ndefines=-pkit/board.kbh\n");
     workshop.write("demo/boards/kit/board.kbh", "#define LAMPS 4\n");
     workshop.write("demo/types.kh", "typedef unsigned char U8;\n");

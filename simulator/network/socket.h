@@ -145,6 +145,7 @@ struct Socket {
     uint16_t ownMss = 0, peerMss = 0;
     bool zeroWindow = false;
     bool windowUpdatePending = false; // the peer knows of little room
+    bool keepsPort = false;           // the next SYN comes from the port of the last one
     bool finWasSent = false;
     uint32_t finSequence = 0;
     enum class Inband : uint8_t { data, escape, command } inband = Inband::data;

@@ -192,9 +192,10 @@ bool Tcp::isConnected(Socket& socket, const Source& from, const Segment& segment
     if (socket.state == SocketState::arpPending) return false;
     if (socket.state == SocketState::synSent) {
         // The peer remembers a connection from before a restart. The reset ends that one, and the next SYN, which
-        // follows at once, gets in.
+        // follows at once from the same port, gets in. Where the peer ignores resets, a new port does.
         refuse(from, segment);
         socket.countdown = 1;
+        socket.keepsPort = !socket.retries;
         return false;
     }
     if (socket.state != SocketState::synReceived) return true;
@@ -365,7 +366,8 @@ void Tcp::sendForState(Socket& socket) {
         socket.sendNext = socket.sendUnacknowledged;
         SendTcpSegment(socket, TcpHeader::syn | TcpHeader::acknowledge);
     } else if (socket.state == SocketState::synSent) {
-        if (!socket.requestedLocalPort) socket.localPort = table_.automaticPort();
+        const bool keepsPort = std::exchange(socket.keepsPort, false) || socket.requestedLocalPort;
+        if (!keepsPort) socket.localPort = table_.automaticPort();
         socket.sendNext = socket.sendUnacknowledged = initialSequence_;
         SendTcpSegment(socket, TcpHeader::syn);
     } else {

@@ -35,6 +35,8 @@ constexpr Qt::Key keys[] = {Qt::Key_Up,     Qt::Key_Down,   Qt::Key_Down,     Qt
                             Qt::Key_Home,   Qt::Key_End,    Qt::Key_PageDown, Qt::Key_PageUp,    Qt::Key_Return,
                             Qt::Key_Delete, Qt::Key_Insert, Qt::Key_Tab,      Qt::Key_Backspace, Qt::Key_Space,
                             Qt::Key_F2,     Qt::Key_Escape};
+constexpr Qt::KeyboardModifiers modifiers[] = {Qt::ShiftModifier, Qt::ShiftModifier, Qt::ControlModifier,
+                                               Qt::ShiftModifier | Qt::AltModifier}; // selects a column
 constexpr const char* words[] = {"sys.", "display.print(", "number", "watch.", "If ", "Sub x()", "{", "\"", "'",
                                  "12",   "#if 0",          "<?",     "a",      ")",   "=",       "*"};
 
@@ -223,7 +225,7 @@ private:
 
     void type(const QPointer<QWidget>& widget) {
         widget->setFocus();
-        if (chance(80)) return press(widget, oneOf(keys), chance(15) ? Qt::ShiftModifier : Qt::NoModifier, "");
+        if (chance(80)) return press(widget, oneOf(keys), chance(30) ? oneOf(modifiers) : Qt::NoModifier, "");
         for (const char c : std::string_view(oneOf(words)))
             press(widget, QChar(c).toUpper().unicode(), Qt::NoModifier, QChar(c));
     }

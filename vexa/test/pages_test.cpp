@@ -175,6 +175,7 @@ TEST_F(Pages, WhereAPageBeginsTheProgramStandsOnlyForItsUser) {
     for (auto& [name, text] : sources)
         if (name == "part.kbh") text = "menu()\n";
     serve(sources);
+    ASSERT_TRUE(Browser(nameOf(0)).awaitEnd("end")); // on_sys_init has ended: the program can be paused between events
     for (const int line : {3, 6})
         toggleBreakpoint("shared.kbs", line);
 

@@ -664,6 +664,10 @@ TEST_F(TcpTest, WhatComesBehindTheDevicesEndNeedsNoRoom) {
     EXPECT_LT(receive().tcp.window, 1500);
     command(0, 227);
     EXPECT_GT(receive().tcp.window, 1500);
+    known += 1;
+    send(ack | psh, "x"); // behind the answer to that end, too
+    own += 1;
+    EXPECT_GT(receive().tcp.window, 1500);
 }
 
 TEST_F(TcpTest, BothSidesCloseAtOnce) {
@@ -1095,14 +1099,19 @@ TEST_F(TcpTest, StatesDontGoBack) {
 }
 
 TEST_F(TcpTest, ConnectsToAHostThatRemembersTheLastConnection) {
-    aimAtHost(300);
+    aimAtHost();
     command(0, 226);
-    sendTcp({.from = port, .to = answerArp().from, .acknowledgement = 77, .flags = ack});
-    TcpHeader refusal = receive().tcp;
-    EXPECT_EQ(refusal.flags, rst);
-    EXPECT_EQ(refusal.sequence, 77);
-    pass(1);
-    answer(receive().tcp, syn | ack);
+    TcpHeader call = answerArp();
+    for (const int otherPort : {0, 1}) { // the second refusal is that of a host that ignores the reset
+        sendTcp({.from = port, .to = call.from, .acknowledgement = 77, .flags = ack});
+        const TcpHeader refusal = receive().tcp;
+        EXPECT_EQ(refusal.flags, rst);
+        EXPECT_EQ(refusal.sequence, 77);
+        pass(1);
+        call = receive().tcp;
+        EXPECT_EQ(call.from, refusal.from + otherPort);
+    }
+    answer(call, syn | ack);
     EXPECT_EQ(codes(), (Codes{0x20, 0x60, 0x81}));
 }
 

@@ -285,7 +285,8 @@ void Session::OnTrace(LONG kind, std::string_view text) {
     constexpr const char* prefixes[] = {">> ", "<< ", "> ", "< ", "<<< "};
     const Preferences& preferences = core_.preferences;
     if (!preferences.isAdvanced || !preferences.pcmtrace) return;
-    if ((kind == poll || kind == pollReply) && !preferences.pcmtracepolling) return;
+    const bool namesApplication = kind == reply && text.starts_with("A<"); // which is asked for again and again
+    if ((kind == poll || kind == pollReply || namesApplication) && !preferences.pcmtracepolling) return;
     core_.output->Print(
         text::format("%s%s\n", kind >= request && kind <= report ? prefixes[kind - request] : "", text));
 }

@@ -21,6 +21,7 @@ public:
         return role == Qt::DisplayRole ? columns_[column] : QVariant();
     }
     QVariant data(const QModelIndex& cell, int role) const override {
+        if (!cell.isValid()) return {};
         if (role == Qt::DisplayRole) return list_.textOf(cell.row(), cell.column());
         if (const QIcon icon = role == Qt::DecorationRole && cell.column() == 0 ? list_.iconOf(cell.row()) : QIcon();
             !icon.isNull())

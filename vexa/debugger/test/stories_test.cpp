@@ -530,6 +530,7 @@ TEST_F(Debugger, AProgramThatOnlyPrintsLeavesNoFrames) {
     Ide::run(Command::run);
     ASSERT_TRUE(Ide::waitFor(State::runningTrace));
     EXPECT_EQ(frames.rowCount(), 0);
+    EXPECT_EQ(frames.data({}), QVariant()); // which the key Copy asks for
 }
 
 TEST_F(Debugger, CallsInAFileThatTheProjectDoesNotListCanBeChosen) {

@@ -49,7 +49,8 @@ public:
     bool isBlank(int line) const { return GetLineIndentPosition(line) == GetLineEndPosition(line); }
     int GetTabWidth() const { return ask(SCI_GETTABWIDTH); }
 
-    int GetCurrentPos() const { return ask(SCI_GETCURRENTPOS); }
+    // Once keys have deleted in a column, SCI_GETCURRENTPOS is where the caret was before.
+    int GetCurrentPos() const { return ask(SCI_GETSELECTIONNCARET, ask(SCI_GETMAINSELECTION)); }
     int GetAnchor() const { return ask(SCI_GETANCHOR); }
     int GetCurrentLine() const { return LineFromPosition(GetCurrentPos()); }
     int GetCaretColumn() const { return GetCurrentPos() - PositionFromLine(GetCurrentLine()); }

@@ -81,6 +81,16 @@ TEST_F(Finding, ReplacesInARectangleOnly) {
     }
 }
 
+TEST_F(Finding, ProposesTheWordWhereADeletedColumnWas) {
+    open({{"main.kbs", ""}});
+    set("\td|isplay.usefont()\r\nEnd Sub\r\n");
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Right, Qt::Key_Right})
+        press(key, Qt::AltModifier | Qt::ShiftModifier);
+    type("\x7F\x7F");
+    EXPECT_EQ(editor().GetText(), "\tdlay.usefont()\r\nEnd S\r\n");
+    EXPECT_EQ(editor().selectionOrWord(), "S");
+}
+
 TEST_F(Finding, TheDialogReportsAndRemembers) {
     open({{"main.kbs", ""}});
     set("^x=1\nx|=1\nx=1\n");

@@ -152,6 +152,13 @@ TEST_F(FilesPane, SelectsWithARubberBandUntilEscape) {
         EXPECT_EQ(selected(), escapes ? "" : "B.kbs c.kc d.kbs ");
         EXPECT_FALSE(area->findChild<QRubberBand*>()->isVisible());
     }
+
+    QTest::mousePress(area, Qt::LeftButton, {}, pointOf(row("Source/a")));
+    dragTo(pointOf(row("Source/B")));
+    dragTo(pointOf(row("Source/c")));
+    QTest::mouseRelease(area, Qt::LeftButton, {}, pointOf(row("Source/c")));
+    QTest::keyClick(&tree(), Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), "a.kbs B.kbs c.kc d.kbs ");
 }
 
 TEST_F(FilesPane, RenamesEachOfTwoFilesOfOneName) {

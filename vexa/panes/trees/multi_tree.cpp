@@ -102,8 +102,14 @@ void CMultiTree::mouseMoveEvent(QMouseEvent* event) {
     band_->show();
 }
 
+// Shift then goes on from the row where the band began.
 void CMultiTree::mouseReleaseEvent(QMouseEvent* event) {
     PaneTree::mouseReleaseEvent(event);
+    const QModelIndex start = band_->isVisible() ? indexAt(*bandStart_ - scrolledBy()) : QModelIndex();
+    if (start.isValid()) {
+        rangeStart_ = start;
+        rangeEnd_ = currentIndex();
+    }
     endBand();
 }
 

@@ -118,7 +118,7 @@ protected:
     std::string output, prints;
     std::vector<std::string> told;
     bool trusts = true;
-    SavingCore core{{}, *this};
+    SavingCore core{parseStartOptions(std::vector<std::string>{"-advanced"}), *this};
     Session& session = core.session;
 };
 
@@ -429,6 +429,7 @@ TEST_F(Stories, EveryReadEndsOnceHoweverItEnds) {
     EXPECT_EQ(reader.ReadString(0, sink.get(), nullptr), notReady); // outside a session
     EXPECT_THAT(ended(), ElementsAre());
     core.breakpoints.toggle(*main, 6);
+    core.preferences.pcmtrace = true;
     session.Run();
     ASSERT_EQ(lineOfNextStop(), 7);
 
@@ -438,6 +439,10 @@ TEST_F(Stories, EveryReadEndsOnceHoweverItEnds) {
     EXPECT_EQ(reader.Cancel(first), S_FALSE);
     waitFor([&] { return !reader.isReading(); });
     EXPECT_THAT(ended(), ElementsAre(S_OK));
+    idle();
+    idle(); // it has asked whose application it is, which is polling
+    EXPECT_THAT(output, HasSubstr("<< A**B/00/&h00000000: "));
+    EXPECT_THAT(output, Not(HasSubstr("<< A<")));
 
     read(), read(), read();
     reader.CancelAll();
