@@ -68,3 +68,10 @@ CDelayDlg::CDelayDlg(const QString& text, std::chrono::milliseconds delay) : QDi
     constexpr std::chrono::milliseconds longestTimer(INT_MAX);
     QTimer::singleShot(std::min(delay, longestTimer), Qt::PreciseTimer, this, &QDialog::reject);
 }
+
+// Some window managers would turn to the device's window, which has come back meanwhile.
+void CDelayDlg::done(int result) {
+    const bool isInFront = isActiveWindow();
+    QDialog::done(result);
+    if (isInFront && parentWidget()) parentWidget()->activateWindow();
+}

@@ -29,4 +29,5 @@ private:
 class CDelayDlg : public QDialog {
 public:
     CDelayDlg(const QString& text, std::chrono::milliseconds delay);
+    void done(int result) override;
 };

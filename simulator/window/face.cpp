@@ -93,6 +93,7 @@ void Lamp::paintEvent(QPaintEvent*) {
 Key::Key(const QString& text, Shape shape, std::function<void(bool)> changed) : shape_(shape) {
     setText(text);
     setFocusPolicy(Qt::NoFocus);
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Maximum); // or the window couldn't shrink with enlarged keys
     // Dragging the mouse off a button releases it too.
     connect(this, &QAbstractButton::pressed, this, [changed] { changed(true); });
     connect(this, &QAbstractButton::released, this, [changed] { changed(false); });

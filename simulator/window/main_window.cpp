@@ -106,6 +106,8 @@ MainWindow::MainWindow(Device& device, Computer& computer, bool isBehind)
     restorePositions();
     connect(&refresh_, &QTimer::timeout, face_, [this] { face_->refresh(); });
     refresh_.start(refreshPeriod);
+    rest_.setSingleShot(true);
+    connect(&rest_, &QTimer::timeout, this, &MainWindow::savePositions);
 }
 
 void MainWindow::addMenus() {
@@ -175,27 +177,33 @@ void MainWindow::showLog() {
 void MainWindow::restorePositions() {
     settings::Key& settings = computer_.settings;
     restorePlace(*this, settings, "Window");
+    if (settings.number("IsWindowMaximized").value_or(0)) setWindowState(Qt::WindowMaximized);
     log_->setAttribute(Qt::WA_ShowWithoutActivating);
     if (settings.number("IsLogWindowVisible").value_or(0) && restorePlace(*log_, settings, "LogWindow")) log_->show();
 }
 
-void MainWindow::savePositions() {
+void MainWindow::savePositions() try {
     if (isMinimized()) return;
     settings::together([&] {
         settings::Key& settings = computer_.settings;
-        savePlace(*this, settings, "Window");
+        settings.set("IsWindowMaximized", int32_t(isMaximized()));
+        if (!isMaximized()) savePlace(*this, settings, "Window"); // else it keeps the one that it will go back to
         settings.set("IsLogWindowVisible", int32_t(log_->isVisible()));
         if (log_->isVisible()) savePlace(*log_, settings, "LogWindow");
     });
+} catch (const errors::SystemError& error) {
+    computer_.LogMessage(error.what());
 }
 
 void MainWindow::leave() {
-    try {
-        savePositions();
-    } catch (const errors::SystemError& error) {
-        computer_.LogMessage(error.what());
-    }
+    savePositions();
     QGuiApplication::exit();
+}
+
+// Some window managers enlarge a window before they call it maximised, so its place counts once it has come to rest.
+bool MainWindow::event(QEvent* event) {
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize) rest_.start(500);
+    return QMainWindow::event(event);
 }
 
 void MainWindow::closeEvent(QCloseEvent*) {

@@ -16,6 +16,7 @@ public:
     bool wasClosed() const { return wasClosed_; } // the user wants the end, not a restart
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
@@ -29,6 +30,6 @@ private:
     Computer& computer_;
     Face* face_;
     LogWindow* log_;
-    QTimer refresh_;
+    QTimer refresh_, rest_;
     bool wasClosed_ = false;
 };

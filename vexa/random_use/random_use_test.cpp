@@ -7,10 +7,12 @@
 #include "vexa/testing/ide.h"
 
 #include <QAbstractScrollArea>
+#include <QClipboard>
 #include <QContextMenuEvent>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QScopedValueRollback>
 #include <QWindow>
 #include <random>
@@ -122,6 +124,8 @@ private:
             restartDevice();
         else if (dice < 14)
             resizeFrame();
+        else if (dice < 18)
+            QApplication::clipboard()->setMimeData(new QMimeData); // the program that it came from has ended
         else if (dice < 100)
             run(oneOf(allCommands()).command);
         else if (dice < 300)
@@ -180,7 +184,8 @@ private:
     void changeFileOutside() {
         const auto [file, content] = oneOf(originals_);
         note("outside " + file);
-        writeOutside(file, chance(20) ? std::nullopt : std::optional(content + (chance(50) ? "\n" : "")));
+        const bool mayGo = !file.ends_with(".kph"); // without which no project opens
+        writeOutside(file, mayGo && chance(20) ? std::nullopt : std::optional(content + (chance(50) ? "\n" : "")));
         for (const QEvent::Type type : {QEvent::ApplicationDeactivate, QEvent::ApplicationActivate}) {
             QEvent event(type);
             QApplication::sendEvent(qApp, &event);

@@ -8,6 +8,7 @@
 #include <QDialog>
 #include <QMenu>
 #include <QMenuBar>
+#include <QScopedValueRollback>
 #include <QShortcut>
 #include <QToolBar>
 
@@ -100,9 +101,18 @@ bool CommandRouter::run(Command command, QWidget* from) {
     if (!handler) return false;
     const Handler held = *handler; // it may close its own window
     if (!isEnabled(command, &held)) return false;
-    core_.attempt(held.run_);
+    attempt(held.run_);
     update();
     return true;
+}
+
+void CommandRouter::attempt(const std::function<void()>& work) {
+    const QScopedValueRollback running(isRunning_, true);
+    core_.attempt(work);
+}
+
+void CommandRouter::runFirst(const std::function<void()>& work) {
+    if (!isRunning_) attempt(work);
 }
 
 void CommandRouter::post(Command command) {
@@ -152,7 +162,9 @@ QAction* CommandRouter::newAction(Command command, QWidget* from, QObject* paren
     action->setData(int(command));
     action->setStatusTip(info.hint);
     if (*info.keys) action->setToolTip(QString("%1 (%2)").arg(action->toolTip(), keysText(command)));
-    connect(action, &QAction::triggered, this, [this, command, from = QPointer(from)] { run(command, from); });
+    connect(action, &QAction::triggered, this, [this, command, from = QPointer(from)] {
+        if (!isRunning_) run(command, from);
+    });
     return action;
 }
 
@@ -199,10 +211,11 @@ void CommandRouter::fill(QMenu& menu, const Menu& entries, QWidget* from) {
 }
 
 void CommandRouter::showContextMenu(QWidget* from, const Menu& entries, QPoint onScreen) {
-    auto* menu = new QMenu(from->window()); // which outlives a view that the command closes
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    fill(*menu, entries, from);
-    menu->popup(onScreen);
+    // Until the next one: left to deleteLater, it would go with the first event that its own command lets in.
+    delete contextMenu_;
+    contextMenu_ = new QMenu(from->window()); // which outlives a view that the command closes
+    fill(*contextMenu_, entries, from);
+    contextMenu_->popup(onScreen);
 }
 
 }

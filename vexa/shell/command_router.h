@@ -48,6 +48,10 @@ public:
     bool isEnabled(Command command, QWidget* from = nullptr) const;
     bool run(Command command, QWidget* from = nullptr); // unless it is disabled; a failure is told
     void post(Command command);
+    // What may ask the user or wait for a form's page. A second click that was made before is dropped meanwhile.
+    void attempt(const std::function<void()>& work);
+    // For a click, which may be such a second one.
+    void runFirst(const std::function<void()>& work);
 
     // Menus ask the handlers when they open.
     void fill(QMenu& menu, const Menu& entries, QWidget* from = nullptr);
@@ -77,7 +81,9 @@ private:
     std::map<const QWidget*, std::map<Command, Handler>> handlers_;
     std::map<Command, QAction*> actions_;
     QPointer<QWidget> lastFocus_, activeView_;
+    QPointer<QMenu> contextMenu_;
     QTimer updateTimer_;
+    bool isRunning_ = false;
 };
 
 }

@@ -28,7 +28,7 @@ protected:
         newProject(type);
         project = app().project->path();
         files::replace(app().documents.GetActiveDocument()->path(), source);
-        ASSERT_TRUE(app().documents.GetActiveDocument()->Reload());
+        ASSERT_TRUE(app().documents.reload(*app().documents.GetActiveDocument()));
         GetActiveEditor()->GotoLine(2);
         Ide::run(Command::toggleBreakpoint);
         ASSERT_EQ(lineAfter(Command::run), 3) << output();

@@ -126,3 +126,24 @@ TEST_F(Window, SettingsAndSerialNumberOutlastARestartAndTheLogIsShown) {
     EXPECT_EQ(lines.count(), 0);
     EXPECT_EQ(files::size(folder + "log.txt"), 0);
 }
+
+TEST_F(Window, StaysMaximisedAndGetsItsSizeBack) {
+    const QSize size(700, 500);
+    const auto visit = [](bool wasMaximized, const auto& change) {
+        Desk desk;
+        EXPECT_EQ(desk.window.isMaximized(), wasMaximized);
+        change(desk.window);
+        desk.window.close();
+    };
+    visit(false, [&](MainWindow& window) {
+        window.resize(size);
+        QTest::qWait(1000);
+        window.resize(2 * size); // as some window managers do first
+        window.showMaximized();
+    });
+    visit(true, [&](MainWindow& window) {
+        window.showNormal();
+        EXPECT_TRUE(eventually([&] { return window.size() == size; }));
+    });
+    visit(false, [](MainWindow&) {});
+}

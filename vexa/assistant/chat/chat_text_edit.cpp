@@ -3,6 +3,8 @@
 #include "common/look/qt_text.h"
 #include "vexa/shell/application.h"
 
+#include <QMimeData>
+
 namespace vexa {
 
 CChatTextEdit::CChatTextEdit(std::function<bool(const QString&)> answer) : answer_(std::move(answer)) {
@@ -10,11 +12,16 @@ CChatTextEdit::CChatTextEdit(std::function<bool(const QString&)> answer) : answe
     setPlaceholderText("Ask a question, or try 2+2");
     setTabChangesFocus(true);
     setFixedHeight(3 * fontMetrics().lineSpacing() + 14);
+    // In so low and narrow a box a bar can make the text fit that it was needed for, and would come and go for ever.
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setAcceptDrops(false); // the pane takes them
     history_.Load();
 
     CommandRouter& commands = app().commands;
     const auto hasSelection = [this] { return textCursor().hasSelection(); };
+    commands.on(this, Command::undo, [this] { undo(); }).enabledIf([this] { return document()->isUndoAvailable(); });
+    commands.on(this, Command::redo, [this] { redo(); }).enabledIf([this] { return document()->isRedoAvailable(); });
     commands.on(this, Command::selectAll, [this] { selectAll(); });
     commands.on(this, Command::cut, [this] { cut(); }).enabledIf(hasSelection);
     commands.on(this, Command::copy, [this] { copy(); }).enabledIf(hasSelection);
@@ -45,6 +52,11 @@ void CChatTextEdit::keyPressEvent(QKeyEvent* event) {
     } else {
         QPlainTextEdit::keyPressEvent(event);
     }
+}
+
+// Qt 6.4 ends the program when it pastes an empty clipboard.
+void CChatTextEdit::insertFromMimeData(const QMimeData* data) {
+    if (data->hasText()) QPlainTextEdit::insertFromMimeData(data);
 }
 
 void CChatTextEdit::showLine(const std::string& line) {

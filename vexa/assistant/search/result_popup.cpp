@@ -151,6 +151,7 @@ void CUstHtmlWnd::mousePressEvent(QMouseEvent* event) { pointAt(event->pos()); }
 void CUstHtmlWnd::mouseReleaseEvent(QMouseEvent* event) {
     const ResultRow* row = currentRow();
     if (!row || indexAt(event->pos()) != currentIndex()) return;
+    isEntered = true;
     if (row->hit)
         openMenu(*row->hit, event->globalPosition().toPoint());
     else if (event->button() == Qt::LeftButton)
@@ -167,7 +168,7 @@ void CUstHtmlWnd::openMenu(const SearchHit& hit, std::optional<QPoint> click) {
     if (menu_) menu_->close();
     menu_ = new ActionMenu(this, box_, row);
     connect(menu_, &QMenu::aboutToHide, this, [this] {
-        if (QMenu* menu = std::exchange(menu_, nullptr)) menu->deleteLater();
+        if (QMenu* menu = std::exchange(menu_, nullptr)) closedMenu_.reset(menu);
     });
     for (const SearchAction& action : actionsOf(hit))
         menu_->addAction(toQt(labelOf(action)).replace("&", "&&"), this, [this, action] { run(action); });

@@ -22,6 +22,7 @@ public:
     void moveCurrent(int direction); // to the next entry up (-1) or down (1), if there is one
     bool takeKey(int key);           // Enter, Left and Right act on the current row
     bool hasMenuOpen() const { return menu_; }
+    bool isEntered = false; // by the arrow keys or a click: only then has it keys of its own
 
     Notification<const SearchAction&> chosen; // it has closed by then
 
@@ -50,6 +51,7 @@ private:
     ResultModel model_;
     ResultDelegate delegate_{model_};
     QPointer<QMenu> menu_;
+    std::unique_ptr<QMenu> closedMenu_; // stays until the next one closes, for its command may let events in
     QPoint lastMouse_;
 };
 

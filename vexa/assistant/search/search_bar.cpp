@@ -117,7 +117,7 @@ void CUstToolbar::focus() {
     if (box_.hasFocus())
         search();
     else
-        box_.setFocus();
+        app().frame().focus(box_);
     box_.selectAll();
 }
 
@@ -155,7 +155,7 @@ void CUstToolbar::search() {
 }
 
 void CUstToolbar::RunQuery() {
-    isInResults_ = false;
+    popup_.isEntered = false;
     popup_.showResults(
         collect(), {query(), layout_, room().VisibleRowCount(), isLineNumber(), app().preferences.isAdvanced}, room());
 }
@@ -195,7 +195,7 @@ void CUstToolbar::UpdateResultWidth() {
 }
 
 bool CUstToolbar::takeKey(const QKeyEvent& event) {
-    if (isInResults_ && popup_.takeKey(event.key())) return true;
+    if (popup_.isEntered && popup_.takeKey(event.key())) return true;
     switch (event.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter: OnEnterPressed(!(event.modifiers() & Qt::ShiftModifier)); break;
@@ -211,7 +211,7 @@ bool CUstToolbar::takeKey(const QKeyEvent& event) {
 
 void CUstToolbar::enterResults(int direction) {
     if (popup_.isHidden()) RunQuery();
-    if (!std::exchange(isInResults_, true)) box_.AddToHistory();
+    if (!std::exchange(popup_.isEntered, true)) box_.AddToHistory();
     popup_.moveCurrent(direction);
 }
 

@@ -57,7 +57,6 @@ private:
     CUstHtmlWnd& popup_ = *new CUstHtmlWnd(box_);
     UstLayout layout_ = UstLayout::flat;
     int minimumWidth_ = 0;
-    bool isInResults_ = false;
     QTimer retryTimer_; // while the results lack the code items
     Listening listening_;
 };

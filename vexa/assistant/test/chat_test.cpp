@@ -4,6 +4,7 @@
 #include <QClipboard>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QTcpServer>
 #include <QTcpSocket>
 
@@ -71,6 +72,12 @@ TEST_F(Chat, CalculatesCopiesAndClears) {
     ASSERT_TRUE(eventually([] { return bubbles().back()->isVisible(); }));
     click(assistant(), "Copy value to clipboard");
     EXPECT_EQ(QApplication::clipboard()->text(), "0001 0010 0011");
+    QTest::keyClick(&box(), Qt::Key_V, Qt::ControlModifier);
+    QApplication::clipboard()->setMimeData(new QMimeData); // as when the program that it came from has ended
+    QTest::keyClick(&box(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(box().toPlainText(), "0001 0010 0011");
+    ide.run(Command::undo);
+    EXPECT_EQ(box().toPlainText(), "");
     ask("a<b");
     EXPECT_THAT(messages(),
                 ElementsAre("0x123 to bin", "Calculator: 0001 0010 0011", "a<b",
@@ -83,6 +90,9 @@ TEST_F(Chat, CalculatesCopiesAndClears) {
 TEST_F(Chat, BreaksAWordThatIsWiderThanItsBubble) {
     send("x");
     lastWord();
+    box().setPlainText(QString(2000, 'x'));
+    QApplication::processEvents();
+    EXPECT_FALSE(box().verticalScrollBar()->isVisible());
     send(QString(200, 'x'));
     EXPECT_GT(bubbles().at(2)->heightForWidth(250), 2 * bubbles().at(0)->heightForWidth(250));
 }

@@ -92,10 +92,16 @@ TEST_F(SearchBarTest, OpensOneMenuAtATime) {
 
 TEST_F(SearchBarTest, AClickDoesWhatItsRowSays) {
     const auto click = [](const char* part) {
-        goDownTo(part);
-        const QRect row = results().visualRect(results().currentIndex());
-        QTest::mouseClick(results().viewport(), Qt::LeftButton, {}, row.center());
+        const QAbstractItemModel& model = *results().model();
+        const QModelIndexList found = model.match(model.index(0, 0), Qt::DisplayRole, part, 1, Qt::MatchContains);
+        ASSERT_EQ(found.size(), 1);
+        QTest::mouseClick(results().viewport(), Qt::LeftButton, {}, results().visualRect(found.front()).center());
     };
+    const std::vector<std::string> all = search("e");
+    click("Show all");
+    EXPECT_EQ(current(), "Go back...");
+    press(Qt::Key_Left);
+    EXPECT_EQ(rows(), all);
     search("show_");
     click("show_number");
     auto& menu = dynamic_cast<QMenu&>(*QApplication::activePopupWidget());
@@ -118,14 +124,19 @@ TEST_F(SearchBarTest, FindsMembersFilesAndLocals) {
     EXPECT_THAT(search("!"), ElementsAre()); // names of the compilers' own
 
     struct : WatchList {
-        void AddToWatch(const std::string& expression, bool) override { added = expression; }
+        void AddToWatch(const std::string& expression, bool) override {
+            QApplication::processEvents();
+            if (menu) added = expression;
+        }
+        QPointer<QMenu> menu; // whose command this is
         std::string added;
     } watches;
     app().watchList = &watches;
     GoToLineInActiveEditor(36);
     EXPECT_THAT(search("labels"), ElementsAre("Variables & Constants", HasSubstr("labels(16)")));
     goDownTo("labels(16)");
-    QTest::keyClick(&openMenu(), Qt::Key_Return);
+    watches.menu = &openMenu();
+    QTest::keyClick(watches.menu, Qt::Key_Return);
     EXPECT_EQ(watches.added, "labels");
     app().watchList = nullptr;
 }
@@ -210,6 +221,17 @@ TEST_F(SearchBarTest, EscapeClosesTheResultsAndNothingElse) {
     EXPECT_TRUE(box().hasFocus());
     press(Qt::Key_Down);
     EXPECT_EQ(current(), "Find next show");
+}
+
+TEST_F(SearchBarTest, UndoesItsOwnTextAndNotTheSource) {
+    GetActiveEditor()->InsertTextBlock("new");
+    const std::string source = GetActiveEditor()->GetText();
+    search("show");
+    ide.run(Command::undo);
+    EXPECT_EQ(box().text(), "new"); // the word at the caret, with which it began
+    ide.run(Command::redo);
+    EXPECT_EQ(box().text(), "show");
+    EXPECT_EQ(GetActiveEditor()->GetText(), source);
 }
 
 TEST_F(SearchBarTest, StaysQuietWhenAPaneWithTheFocusIsHidden) {

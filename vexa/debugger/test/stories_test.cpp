@@ -105,7 +105,7 @@ TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
     EXPECT_EQ(shownLine(), 21);
     EXPECT_EQ(watches.value("count"), "42 (&h002a)");
 
-    watch("filler(1, 2); path, path(1).x + 1, nosuch, sys.timer, net.ip, 2 * 3");
+    watch("filler(1, 2); path, path(1).x + 1, nosuch, sys.timer, sys.model, net.ip, 2 * 3");
     EXPECT_EQ(watches.value("filler(1, 2)"), "<empty string>");
     lineAfter(Command::stepOver);
     EXPECT_EQ(watches.value("filler(1, 2)"), "4: tick red");
@@ -115,11 +115,12 @@ TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
     EXPECT_EQ(watches.text("path/path(1)/x"), "x||integer|42 (&h002a)");
     EXPECT_EQ(watches.value("path(1).x + 1"), "43 (&h002b)");
     EXPECT_EQ(watches.text("nosuch"), "nosuch|BASIC|<?>|<identifier 'nosuch' not found>");
-    for (const char* row : {"path(1).x + 1", "2 * 3", "path/path(0)", "nosuch"})
+    for (const char* row : {"path(1).x + 1", "2 * 3", "sys.model", "path/path(0)", "nosuch"})
         watches.doubleClick(row, 3);
     EXPECT_THAT(
         ide.user.heard,
         ElementsAre("The value of this expression cannot be modified",
+                    "The value of this expression cannot be modified",
                     "The value of this expression cannot be modified",
                     EndsWith("point' cannot be modified as a whole.\nYou can only modify elements of 'path(0)'.")));
 

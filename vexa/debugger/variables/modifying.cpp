@@ -14,7 +14,8 @@ std::string refusalOf(const CVariableContext& row) {
     const EKvWatchValue source = row.target().kind;
     const EKvType kind = KindOf(row.type());
     if (row.IsCharacter()) return "Strings can only be modified as a whole";
-    if (source == EKvWatchValue_Const || source == EKvWatchValue_Dynamic)
+    const bool isReadOnly = source == EKvWatchValue_Property && !row.target().setter;
+    if (source == EKvWatchValue_Const || source == EKvWatchValue_Dynamic || isReadOnly)
         return "The value of this expression cannot be modified";
     if (kind != EKvType_Reference && !isArray(kind) && !IsStructure(kind)) return {};
     return text::format("'%s' cannot be modified as a whole.\nYou can only modify elements of '%s'.", row.typeText(),

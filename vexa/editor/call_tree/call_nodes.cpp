@@ -17,7 +17,10 @@ EKvVariable variableKindOf(IKvVariable& variable) { return com::get(variable, &I
 
 std::vector<Ref<IKvVariable>> localsOf(IKvFunction& function) {
     auto locals = itemsOf(com::get(function, &IKvFunction::get_LocalList));
-    std::erase_if(locals, [](const Ref<IKvVariable>& local) { return variableKindOf(*local) == EKvVariable_Temp; });
+    std::erase_if(locals, [](const Ref<IKvVariable>& local) {
+        const bool isResult = com::get(*local, &IKvVariable::get_Name).find(':') != std::string::npos; // "f:2", of C
+        return isResult || variableKindOf(*local) == EKvVariable_Temp;
+    });
     return locals;
 }
 

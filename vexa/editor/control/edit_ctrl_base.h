@@ -98,6 +98,8 @@ protected:
     // input.cpp
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    // Where the text can't be changed, Tab asks as a letter does.
+    bool focusNextPrevChild(bool) override { return false; }
     void inputMethodEvent(QInputMethodEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 

@@ -91,14 +91,13 @@ void CSourceEditCtrlBase::dragMoveEvent(QDragMoveEvent* event) {
 
 void CSourceEditCtrlBase::dropEvent(QDropEvent* event) {
     const QPointer self(this);
-    if (receive([&] { CScintillaCtrl::dropEvent(event); })) {
-        if (const auto other = dynamic_cast<CSourceEditCtrlBase*>(event->source()); other && !isEmbedded())
-            other->isInOtherEditor_ = true;
-        return;
-    }
-    QDragLeaveEvent leaving;
+    const bool isReceived = receive([&] { CScintillaCtrl::dropEvent(event); });
+    QDragLeaveEvent leaving; // or the caret would stay where the text was dropped
     if (self) dragLeaveEvent(&leaving);
-    event->ignore();
+    if (!isReceived) return event->ignore();
+    setFocus();
+    if (const auto other = dynamic_cast<CSourceEditCtrlBase*>(event->source()); other && !isEmbedded())
+        other->isInOtherEditor_ = true;
 }
 
 }

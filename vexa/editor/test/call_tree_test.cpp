@@ -113,8 +113,14 @@ Sub on_sys_init()
 parts()
 End Sub
 )"},
-                             {"blocks.kc", R"(void on_sys_timer()
+                             {"blocks.kc", R"(int half(int whole)
 {
+    int result = whole / 2;
+    return result;
+}
+void on_sys_timer()
+{
+    half(4);
     { int again; again = 1; }
     {
         int again;
@@ -126,6 +132,7 @@ End Sub
         ASSERT_TRUE(ide.waitFor(state));
         EXPECT_THAT(outline(groupsOf("parts")), testing::EndsWith("Locals (4)! { counted element member spare! } "));
         EXPECT_THAT(outline(groupsOf("on_sys_timer")), testing::EndsWith("Locals (3)! { again again! sized } "));
+        EXPECT_THAT(outline(groupsOf("half")), testing::EndsWith("Locals (2) { result whole } "));
         ide.run(Command::build);
     }
 }

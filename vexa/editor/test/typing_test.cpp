@@ -172,8 +172,10 @@ TEST_F(Typing, EveryByteSurvivesTheClipboardAndADrop) {
     ide.run(Command::undo);
     EXPECT_EQ(shown(), "z|");
 
+    editor().clearFocus();
     drop(editor(), *QGuiApplication::clipboard()->mimeData());
     EXPECT_EQ(shown(), "z^" + bytes + "|");
+    EXPECT_TRUE(editor().hasFocus());
 }
 
 TEST_F(Typing, ADoubleClickWithControlSelectsOnlyItsWord) {
@@ -251,6 +253,7 @@ TEST_F(Typing, ALockedFileAsksOnceForEachChange) {
         [] { type("("); },
         [] { type("\n"); },
         [] { type("\b"); },
+        [] { type("\t"); },
         [] { press(Qt::Key_D, Qt::ControlModifier); },
         [] { press(Qt::Key_K, Qt::ControlModifier); },
         [] { press(Qt::Key_X, Qt::ControlModifier); },

@@ -98,7 +98,7 @@ void CSourceViewBase::GoToLineDialog() {
     editor_.GotoLine(int(std::clamp(*line, 1u, uint32_t(editor_.GetLineCount()))) - 1);
     AddNavigationPoint();
     CentreCaretLineNearEdge();
-    setFocus();
+    app().documents.FocusActiveView();
 }
 
 // The markers' images are made for one screen's pixels.

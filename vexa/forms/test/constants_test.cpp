@@ -79,6 +79,42 @@ TEST_F(Constants, AreChangedAndRemovedInPlace) {
     EXPECT_TRUE(comesToSave(again, "  Const TITLE = \"\\x22<é>\\x22 \\\\n!\" 'new\r\nConst IS_ON = True 'lit\r\n"));
 }
 
+TEST_F(Constants, AreUndoneAndRedoneInTheirOrder) {
+    const std::string states[] = {"Const A = \"a\"\nConst IS_ON = False\nConst B = 2\n",
+                                  "Const A = \"xy\"\nConst IS_ON = False\nConst B = 2\n",
+                                  "Const A = \"xy\"\nConst IS_ON = True\nConst B = 2\n",
+                                  "Const A = \"xy\"\nConst B = 2\n", "Const A = \"xy\"\nConst B = 34\n"};
+    CXTextDoc& form = showFile(states[0]);
+    retype("xy");
+    retype("slip");
+    press(Qt::Key_Z, Qt::ControlModifier);
+    for (int field = 0; field < 3; ++field)
+        press(Qt::Key_Tab);
+    type(" "); // ticks the box
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab);
+    type(" "); // removes its row
+    retype("34");
+    ASSERT_TRUE(comesToSave(form, states[4]));
+    for (const int state : {3, 2, 1, 0, 0}) {
+        press(Qt::Key_Z, Qt::ControlModifier);
+        EXPECT_TRUE(comesToSave(form, states[state]));
+    }
+    for (const int state : {1, 2, 3, 4}) {
+        press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+        EXPECT_TRUE(comesToSave(form, states[state]));
+    }
+}
+
+TEST_F(Constants, AreAStopOnTheWayThroughAllErrors) {
+    openProject({{"a.constants.xtxt", "Const A = 1"}, {"main.kbs", ""}});
+    app().output->Print("a.constants.xtxt(1): error\nmain.kbs(1): error\n");
+    for (const char* name : {"a.constants.xtxt", "main.kbs", "a.constants.xtxt"}) {
+        Ide::run(Command::nextResult);
+        EXPECT_EQ(fileNameOf(app().documents.GetActiveDocument()->item()), name);
+    }
+}
+
 TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {
     CXTextDoc& form = showFile("Const A = 1", "Dim room(-B) As Byte\n");
     const auto errorsOfItsUser = [] {

@@ -61,7 +61,7 @@ public:
             app().attempt([&] {
                 if (app().project && app().project->FindItem(fullPathOf(*item)) == item) RenameItem(*item, newName);
             });
-            if (hadFocus) tree->setFocus(); // an open file has been opened anew, and has taken it
+            if (hadFocus) app().frame().focus(*tree); // an open file has been opened anew, and has taken it
         });
     }
 

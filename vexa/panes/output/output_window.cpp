@@ -27,9 +27,11 @@ std::string_view takeLine(std::string_view& text) {
     return line;
 }
 
-bool hasLines(const OutputLines::File& file) {
+bool showsLines(const OutputLines::File& file) {
     const Ref<IPlixItem> item = app().project ? app().project->FindItem(file.fullPath) : nullptr;
-    return item && app().documents.GetTemplateByKind(typeOf(*item)).hasText();
+    if (!item) return false;
+    const CVexaDocTemplate& kind = app().documents.GetTemplateByKind(typeOf(*item));
+    return kind.hasText() || kind.kind == "xtext";
 }
 
 }
@@ -274,7 +276,7 @@ void COutput::NextResult() {
         if (nextLine_ >= lines_.count()) nextLine_ = 0;
         const int line = nextLine_++;
         const OutputLines::Line& target = lines_[line];
-        if ((target.action || (target.file && hasLines(*target.file))) && JumpToLocation(line)) return;
+        if ((target.action || (target.file && showsLines(*target.file))) && JumpToLocation(line)) return;
     }
 }
 

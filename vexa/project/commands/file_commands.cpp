@@ -9,6 +9,7 @@
 #include "vexa/project/document/browser_setup.h"
 #include "vexa/project/document/project_template.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
 
 #include <QApplication>
 
@@ -41,7 +42,7 @@ void RemoveSelectedFiles() {
             "The selected file(s) will be deleted from the project tree but will remain in the project folder"))
         for (const Ref<IPlixItem>& item : items)
             RemoveItem(*item);
-    if (focus) focus->setFocus();
+    if (focus) app().frame().focus(*focus);
 }
 
 bool isHeader(const Ref<IPlixItem>& item) {

@@ -126,7 +126,8 @@ void CProjectDocTemplate::keepProject() {
 
 static bool saveForReopening(CVexaDocument& document) {
     document.SyncItemState();
-    return document.IsModified() ? document.DoFileSave() : document.SaveModified();
+    const bool isOnlyChangedHere = document.IsModified() && !document.hasOutsideChange();
+    return isOnlyChangedHere ? document.DoFileSave() : document.SaveModified();
 }
 
 // The project file is not saved: it is the one on the disk that counts.

@@ -1,5 +1,6 @@
 #include "vexa/project/test/project_test.h"
 
+#include "system/calls.h"
 #include "vexa/project/commands/items.h"
 
 #include <QListWidget>
@@ -149,6 +150,9 @@ TEST_F(ProjectFiles, GetAConditionThatTheBuildFollows) {
 TEST_F(ProjectFiles, ChangeTheirTypeOrStayAsTheyWere) {
     tree.names = {"main.kbs"};
     app().breakpoints.toggle(*item("main.kbs"), 1);
+    const auto marks = [] { return item("main.kbs").as<IPlixTextItem>(); };
+    for (const LONG line : {3, 2})
+        com::call(*marks(), &IPlixTextItem::SetBookmark, line, VARIANT_TRUE);
     changeType("Configuration File"); // of which this IDE can open none
     EXPECT_EQ(listing(0), "main.kbs:basic: main.kbh:header: ");
     EXPECT_EQ(openDocuments(), "main.kbs! ");
@@ -157,6 +161,8 @@ TEST_F(ProjectFiles, ChangeTheirTypeOrStayAsTheyWere) {
     changeType("Basic Source File", "Turkish Windows-1254");
     EXPECT_EQ(listing(0), "main.kbh:header: main.kbs:basic:1254 ");
     EXPECT_THAT(app().breakpoints.linesOf(*item("main.kbs")), ElementsAre(1));
+    for (const LONG line : {2, 3})
+        EXPECT_TRUE(com::get(*marks(), &IPlixTextItem::get_IsBookmarkSet, line)) << line;
 }
 
 TEST_F(ProjectFiles, AreLockedAllAlikeAndRemovedOnlyWithTheirChangesSettled) {

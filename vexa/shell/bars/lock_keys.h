@@ -8,4 +8,8 @@ struct LockKeys {
 };
 LockKeys lockKeys();
 
+// Whether the keys come to a window of this program, as far as anybody can tell. Qt itself learns late that the user
+// has turned to another one.
+bool hasKeysHere();
+
 }

@@ -86,7 +86,7 @@ void addRecentProjects(QMenu& menu) {
     if (paths.empty()) menu.addAction("Recent Project")->setEnabled(false);
     for (size_t index = 0; index < paths.size(); ++index)
         menu.addAction(numbered(index, paths[index]), [path = paths[index]] {
-            app().attempt([&] {
+            app().commands.runFirst([&] {
                 if (!app().projects->OpenDocumentFile(path) && !files::isFile(path)) removeRecentProject(path);
             });
         });

@@ -11,6 +11,8 @@ CVexaToolBarEditCtrl::CVexaToolBarEditCtrl(const QString& cueText) {
     setPlaceholderText(cueText);
     setAccessibleName(cueText);
     CommandRouter& commands = app().commands;
+    commands.on(this, Command::undo, [this] { undo(); }).enabledIf([this] { return isUndoAvailable(); });
+    commands.on(this, Command::redo, [this] { redo(); }).enabledIf([this] { return isRedoAvailable(); });
     commands.on(this, Command::selectAll, [this] { selectAll(); });
     commands.on(this, Command::cut, [this] { cut(); }).enabledIf([this] { return hasSelectedText(); });
     commands.on(this, Command::copy, [this] { copy(); }).enabledIf([this] { return hasSelectedText(); });

@@ -15,7 +15,7 @@ CVexaDocument::CVexaDocument(IPlixItem& item) : item_(&item), path_(fullPathOf(i
 CVexaDocument::~CVexaDocument() { delete view_; }
 
 std::string CVexaDocument::title() const {
-    return GetFileNameFromPath(path_, app().preferences.FileExtensionInTab) + (isModified_ ? " *" : "");
+    return GetFileNameFromPath(path_, app().preferences.FileExtensionInTab) + (IsModified() ? " *" : "");
 }
 
 int CVexaDocument::GetCodePage() const { return codePageOf(*item_); }
@@ -40,18 +40,28 @@ bool CVexaDocument::DoFileSave() {
     return !isModified_; // a form whose page hangs has more to save
 }
 
-bool CVexaDocument::holdsWhatNoFileHas() const { return isModified_ || !files::exists(path_); }
+bool CVexaDocument::holdsWhatNoFileHas() const { return IsModified() || !files::exists(path_); }
 
 bool CVexaDocument::SaveModified() {
     SyncItemState();
     if (!holdsWhatNoFileHas()) return true;
     const char* question =
-        isModified_ ? "Save changes to %s?" : "%s has been deleted outside of VEXA.\nDo you want to save it again?";
+        IsModified() ? "Save changes to %s?" : "%s has been deleted outside of VEXA.\nDo you want to save it again?";
     const auto answer = app().user.askOrCancel(text::format(question, path::fileNameOf(path_)));
     return answer && (!*answer || DoFileSave());
 }
 
-void CVexaDocument::UpdateFileTime() { file_.noticeChange(path_, mostBytes()); }
+void CVexaDocument::UpdateFileTime() {
+    const bool wasKept = !file_.isAdopted();
+    file_.noticeChange(path_, mostBytes());
+    file_.adopt();
+    if (wasKept) app().documents.titleChanged(*this);
+}
+
+void CVexaDocument::adoptFile() {
+    file_.adopt();
+    app().documents.titleChanged(*this);
+}
 
 bool CVexaDocument::isTooLarge() const {
     if (!files::isFile(path_) || files::size(path_) <= mostBytes()) return false;
@@ -59,8 +69,17 @@ bool CVexaDocument::isTooLarge() const {
     return true;
 }
 
-bool CVexaDocument::hasOutsideChange() const { return file_.hasChanged(path_, mostBytes()); }
+bool CVexaDocument::hasOutsideChange() const {
+    if (!files::exists(path_)) return false; // nothing can be lost
+    KnownFile file = file_;
+    file.noticeChange(path_, mostBytes());
+    return !file.isAdopted();
+}
 
-bool CVexaDocument::noticeOutsideChange() { return file_.noticeChange(path_, mostBytes()); }
+bool CVexaDocument::noticeOutsideChange() {
+    if (!file_.noticeChange(path_, mostBytes())) return false;
+    app().documents.titleChanged(*this);
+    return !file_.isAdopted();
+}
 
 }

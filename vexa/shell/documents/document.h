@@ -28,9 +28,9 @@ public:
     QWidget* view() const { return view_; }
     int GetCodePage() const;
 
-    bool IsModified() const { return isModified_; }
-    bool holdsWhatNoFileHas() const;               // it was changed, or its file is gone
-    virtual void SetModifiedFlag(bool isModified); // every change leads to the state "Edit"
+    bool IsModified() const { return isModified_ || !file_.isAdopted(); } // here, or its file by another program
+    bool holdsWhatNoFileHas() const;                                      // it was changed, or its file is gone
+    virtual void SetModifiedFlag(bool isModified);                        // every change leads to the state "Edit"
 
     // Fills the view from the file; false when it can't be read.
     virtual bool Load() = 0;
@@ -38,7 +38,7 @@ public:
     virtual bool Reload() { return Load(); }
     bool DoFileSave();             // tells of a failure
     bool SaveModified();           // asks about what would be lost; false when the user cancels or saving fails
-    bool hasOutsideChange() const; // of what the file says, since it was last read, written or asked about
+    bool hasOutsideChange() const; // of what the file says, since it was last read or written
     bool noticeOutsideChange();    // only once
 
     virtual void SyncItemState() {} // writes caret and first line into the item
@@ -67,6 +67,7 @@ protected:
 private:
     friend class CVexaDocManager;
     void UpdateFileTime();
+    void adoptFile(); // as it was last noticed
 
     const Ref<IPlixItem> item_;
     const std::string path_;

@@ -5,6 +5,7 @@
 #include "system/text.h"
 #include "vexa/core/file_names.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/wait_cursor.h"
 
 #include <ranges>
@@ -169,7 +170,7 @@ void CVexaDocManager::activate(CVexaDocument* document) {
 }
 
 void CVexaDocManager::FocusActiveView() {
-    if (active_) active_->view()->setFocus();
+    if (active_) app_.frame().focus(*active_->view());
 }
 
 void CVexaDocManager::updateReadOnly(CVexaDocument& document) {
@@ -178,8 +179,9 @@ void CVexaDocManager::updateReadOnly(CVexaDocument& document) {
 
 bool CVexaDocManager::reload(CVexaDocument& document) {
     app_.session.enterEditing(); // the image is no longer that of the sources
-    document.UpdateFileTime();
-    if (!document.Reload()) return false;
+    document.noticeOutsideChange();
+    if (!document.Reload()) return false; // it still says what the file doesn't
+    document.adoptFile();
     document.SetModifiedFlag(false);
     return true;
 }

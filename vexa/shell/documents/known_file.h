@@ -16,10 +16,13 @@ public:
     bool hasChanged(const std::string& path, uint64_t mostBytes = INT32_MAX) const {
         return KnownFile(*this).noticeChange(path, mostBytes);
     }
+    // The document now says the same. When the user keeps it although the file has changed, it doesn't any more.
+    void adopt() { adopted_ = digest_; }
+    bool isAdopted() const { return adopted_ == digest_; }
 
 private:
     int64_t lastTouched_ = 0; // until it is touched again it needn't be read
-    size_t digest_ = 0;
+    size_t digest_ = 0, adopted_ = 0;
 };
 
 }

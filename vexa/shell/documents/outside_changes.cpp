@@ -79,9 +79,11 @@ bool mayReplaceOutsideChange(std::string_view path) {
 
 void checkOutsideChanges() {
     // All new times are noted first, so that nothing is asked about twice.
-    std::vector<QPointer<CVexaDocument>> changed;
-    for (CVexaDocument* document : app().documents.all())
-        if (document->noticeOutsideChange()) changed.emplace_back(document);
+    std::vector<std::pair<QPointer<CVexaDocument>, bool>> changed; // and whether a reload loses what no file has
+    for (CVexaDocument* document : app().documents.all()) {
+        const bool wasModified = document->IsModified();
+        if (document->noticeOutsideChange()) changed.emplace_back(document, wasModified);
+    }
     const bool hasProjectChanged = app().projects->noticeOutsideChange();
 
     int answerToAll = no;
@@ -92,8 +94,8 @@ void checkOutsideChanges() {
         if (answer == yesToAll || answer == noToAll) answerToAll = answer;
         return answer == yes || answer == yesToAll;
     };
-    for (const QPointer<CVexaDocument>& document : changed)
-        if (document && shallReload({.path = document->path(), .losesChanges = document->IsModified()}) && document)
+    for (const auto& [document, losesChanges] : changed)
+        if (document && shallReload({.path = document->path(), .losesChanges = losesChanges}) && document)
             app().documents.reload(*document);
     if (!hasProjectChanged || !app().project) return;
     if (shallReload({app().project->path(), true, app().projects->hasUnsavedSettings()}))

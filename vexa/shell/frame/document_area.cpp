@@ -28,7 +28,9 @@ static void bringToFront(const QWidget* view) {
 }
 
 static void closeDocument(const QWidget* view) {
-    if (CVexaDocument* document = documentShownBy(view)) app().attempt([&] { app().documents.close(*document); });
+    app().commands.runFirst([&] {
+        if (CVexaDocument* document = documentShownBy(view)) app().documents.close(*document);
+    });
 }
 
 DocumentArea::DocumentArea() {

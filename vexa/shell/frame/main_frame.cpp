@@ -3,6 +3,7 @@
 #include "common/look/qt_text.h"
 #include "system/properties.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/bars/lock_keys.h"
 #include "vexa/shell/bars/tool_bars.h"
 #include "vexa/shell/documents/outside_changes.h"
 #include "vexa/shell/frame/document_area.h"
@@ -14,6 +15,7 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QSessionManager>
+#include <QWindow>
 
 namespace vexa {
 
@@ -31,6 +33,7 @@ CMainFrame::CMainFrame()
     panes_.emplace(*this);
     addCommands();
     qApp->installEventFilter(this);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &CMainFrame::focusMoved);
     const auto answerLogout = [this](QSessionManager& session) {
         const bool canAsk = session.allowsInteraction(), agrees = agreeToLogout(canAsk);
         if (canAsk) agrees ? session.release() : session.cancel();
@@ -87,6 +90,8 @@ void CMainFrame::LoadFrame() {
         show();
     else
         showMaximized();
+    for (const auto& [command, bar] : bars()) // a floating one came before this window, and would lie behind it
+        if (bar->isWindow() && bar->isVisible()) bar->hide(), bar->show();
 }
 
 void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {
@@ -112,10 +117,12 @@ void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {
 }
 
 void CMainFrame::resetLayout() {
+    const QPointer former = QApplication::focusWidget();
     panes_->reset([this] { restoreState(defaultLayout_); });
     for (const auto& [command, bar] : bars())
         bar->show();
     panes_->LoadPaneVisibility(modeOf(app().session.state()));
+    if (former && former->isVisible()) focus(*former); // a pane that has docked has taken it
 }
 
 void CMainFrame::stateChanged(State old) {
@@ -142,6 +149,29 @@ void CMainFrame::updateTitle() {
     setWindowTitle(toQt(title));
 }
 
+void CMainFrame::focus(QWidget& part) {
+    const QWidget* from = QApplication::activeWindow();
+    part.setFocus();
+    if (asker_)
+        asker_ = part.window()->windowHandle();
+    else if ((from == this || qobject_cast<const QDockWidget*>(from) || qobject_cast<const QToolBar*>(from)) &&
+             hasKeysHere())
+        part.activateWindow();
+}
+
+// Behind a dialog, window managers turn to a window of their choice, and the next key might change the source. They
+// refuse to turn to another one before they have done that.
+void CMainFrame::focusMoved(QWindow* now) {
+    if (!now || now->type() == Qt::Popup) return;         // to another program, or a menu, which may lead to a dialog
+    if (now->isModal() || QGuiApplication::modalWindow()) // or the help on it
+        asker_ = asker_ ? asker_ : writtenIn_;
+    else if (const QPointer<QWindow> asker = std::exchange(asker_, nullptr);
+             asker && asker != now && asker->isVisible() && hasKeysHere())
+        asker->requestActivate();
+    else
+        writtenIn_ = now;
+}
+
 QWidget* CMainFrame::showButton(Command command) const {
     for (QToolBar* bar : {projectBar_, debugBar_})
         if (QWidget* button = bar->widgetForAction(app().commands.action(command))) return bar->show(), button;
@@ -160,6 +190,11 @@ bool CMainFrame::event(QEvent* event) {
     case QEvent::Move:
     case QEvent::Resize: app().attempt(moved); break;
     case QEvent::WindowActivate: QTimer::singleShot(0, this, [this] { activated(); }); break;
+    case QEvent::WindowUnblocked: // the window manager may turn to another program, and the user to any window later
+        QTimer::singleShot(500, this, [this] {
+            if (!QGuiApplication::modalWindow()) asker_.clear();
+        });
+        break;
     case QEvent::WindowDeactivate: keyBar_->UpdateLabels({}); break;
     default: break;
     }
@@ -203,7 +238,7 @@ bool CMainFrame::agreeToLogout(bool canAsk) {
 
 void CMainFrame::closeEvent(QCloseEvent* event) {
     event->ignore();
-    app().attempt([&] {
+    app().commands.attempt([&] {
         const bool canAsk = !std::exchange(isLoggedOut_, false);
         if (canAsk && !mayClose()) return;
         isClosing_ = true;

@@ -18,6 +18,9 @@ public:
     CVexaStatusBar& status() const { return *status_; }
     CVexaMenuBar& menus() const { return *menus_; }
     QToolBar& searchBar() const { return *searchBar_; } // for its room to fill
+    // Its floating panes and bars are windows of their own, but the keys go from one to the other as if they were
+    // docked.
+    void focus(QWidget& part);
     // The button of a command on a tool bar, which is shown for this.
     QWidget* showButton(Command command) const;
 
@@ -42,6 +45,7 @@ private:
     void stateChanged(State old);
     void updateTitle();
     void activated();
+    void focusMoved(QWindow* now);
     bool mayClose();
 
     CVexaMenuBar* const menus_ = new CVexaMenuBar;
@@ -54,6 +58,7 @@ private:
     bool isClosing_ = false;
     // The user has agreed to a logout, and then to the closing that is its next step.
     bool hasAgreedToLogout_ = false, isLoggedOut_ = false;
+    QPointer<QWindow> writtenIn_, asker_; // the asker gets the focus back when its dialog closes
     Listening listening_;
 };
 

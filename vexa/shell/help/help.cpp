@@ -21,7 +21,10 @@ namespace {
 HelpWindow& openHelpWindow() {
     QWidget* owner = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : &app().frame();
     QPointer<HelpWindow>& window = app().one<QPointer<HelpWindow>>();
-    if (window && window->parentWidget() != owner) delete window;
+    if (window && window->findChildren<QWidget*>().contains(owner))
+        window.clear(); // the dialog has come up over the help, and would go with it
+    else if (window && window->parentWidget() != owner)
+        delete window;
     if (!window) window = new HelpWindow(helpFolder(), owner);
     window->show();
     window->raise();

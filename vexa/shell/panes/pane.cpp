@@ -2,11 +2,11 @@
 
 #include "common/look/look.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
 #include "vexa/shell/panes/caption.h"
 #include "vexa/shell/panes/slide_out.h"
 
 #include <QApplication>
-#include <QTimer>
 #include <QVBoxLayout>
 
 namespace vexa {
@@ -59,12 +59,20 @@ CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, Ed
     const QSize inLines(isFixed ? 22 : 18, 12);
     holder_ = new Holder(inLines * fontMetrics().height());
     setObjectName(caption);
+    setAttribute(Qt::WA_ShowWithoutActivating); // ShowPane does that, if it is wanted
     setWindowIcon(look::icon(infoOf(command).icon));
     if (isFixed) setFeatures(NoDockWidgetFeatures);
     setTitleBarWidget(new PaneCaption(*this, *holder_));
     setWidget(holder_);
     new Outline(*this);
     hide();
+    connect(this, &QDockWidget::topLevelChanged, this, [this](bool isFloating) {
+        if (!strips_.frame().isVisible()) return;
+        if (const CVexaDocument* document = app().documents.GetActiveDocument(); document && isFloating)
+            document->view()->setFocus(); // or the frame would turn to any other pane
+        // While it is dragged, window managers don't know its window, and would lose the focus with it where it docks.
+        if (!(windowFlags() & Qt::X11BypassWindowManagerHint)) app().frame().focus(*holder_);
+    });
 }
 
 void CVexaDockablePane::setContent(QWidget* view) {
@@ -81,9 +89,9 @@ void CVexaDockablePane::ShowPane(bool show, bool activate) {
         if (show && activate) slideOut_->slideOut();
     } else {
         setVisible(show);
-        if (show) raise();
+        if (show && !isFloating()) raise(); // some window managers would give a window the focus for this
     }
-    if (show && activate) holder_->setFocus();
+    if (show && activate) app().frame().focus(*holder_);
 }
 
 void CVexaDockablePane::reveal() {
@@ -95,7 +103,6 @@ void CVexaDockablePane::setAtEdge(bool isAtEdge) {
     if (isAtEdge == this->isAtEdge()) return;
     const bool hadFocus = holder_->isAncestorOf(QApplication::focusWidget());
     if (isAtEdge) {
-        giveUpFocus(*holder_);
         setFloating(false);
         hide();
         slideOut_ = new SlideOut(*this, *holder_, strips_);
@@ -105,23 +112,7 @@ void CVexaDockablePane::setAtEdge(bool isAtEdge) {
         std::exchange(slideOut_, nullptr)->retire();
     }
     ShowPane(isRequested_, hadFocus && !isAtEdge);
-}
-
-bool CVexaDockablePane::event(QEvent* event) {
-    if (event->type() == QEvent::WindowBlocked && isFloating() && isActiveWindow()) {
-        hasAsked_ = true;
-        fieldBehind_ = strips_.frame().focusWidget();
-    } else if (event->type() == QEvent::WindowUnblocked && hasAsked_) {
-        QTimer::singleShot(0, this, &CVexaDockablePane::takeBackFocus); // when the dialog is gone
-    }
-    return QDockWidget::event(event);
-}
-
-// Behind a dialog, window managers turn to the frame, not to a floating pane: the next key would change the source.
-void CVexaDockablePane::takeBackFocus() {
-    if (QApplication::activeModalWidget()) return; // a second question
-    const bool hasLedElsewhere = strips_.frame().focusWidget() != fieldBehind_;
-    if (std::exchange(hasAsked_, false) && isVisible() && !hasLedElsewhere) activateWindow();
+    if (hadFocus && isAtEdge) app().documents.FocusActiveView();
 }
 
 void CVexaDockablePane::closeEvent(QCloseEvent* event) {

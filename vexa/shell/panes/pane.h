@@ -5,7 +5,6 @@
 #include "vexa/core/commands.h"
 
 #include <QDockWidget>
-#include <QPointer>
 
 namespace vexa {
 
@@ -35,18 +34,13 @@ public:
     const Command command;
 
 protected:
-    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    void takeBackFocus();
-
     EdgeStrips& strips_;
     QWidget* holder_; // of the view, wherever that is shown
     SlideOut* slideOut_ = nullptr;
     bool isRequested_ = false;
-    bool hasAsked_ = false; // while it floats: a dialog is open that was asked for here
-    QPointer<QWidget> fieldBehind_;
 };
 
 }

@@ -43,7 +43,11 @@ CPreferencesDlg::CPreferencesDlg(PreferencesPage first)
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Apply);
     apply_ = buttons->button(QDialogButtonBox::Apply);
     apply_->setEnabled(false);
-    connect(apply_, &QPushButton::clicked, this, [this] { apply(); });
+    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
+    connect(apply_, &QPushButton::clicked, this, [this, ok] {
+        const bool hadFocus = apply_->hasFocus();
+        if (apply() && hadFocus) ok->setFocus(); // else "Defaults" would get it, and Enter press that
+    });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         if (apply()) accept();

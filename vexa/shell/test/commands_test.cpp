@@ -1,6 +1,7 @@
 #include "vexa/testing/ide.h"
 
 #include <QLineEdit>
+#include <QMenu>
 #include <gmock/gmock.h>
 
 using namespace vexa;
@@ -22,6 +23,22 @@ TEST(Commands, GoToTheFocusFirstAndDoNothingWhenDisabled) {
     delete field;
     QTest::keyClick(&app().frame(), Qt::Key_K, Qt::ControlModifier);
     EXPECT_EQ(done, "application field application ");
+}
+
+TEST(Commands, AMenuOutlivesItsCommandAndDropsASecondClickMeanwhile) {
+    Ide ide({});
+    QPointer<QMenu> menu;
+    int runs = 0;
+    app().commands.on(Command::comment, [&] {
+        QApplication::processEvents(); // as whatever waits for the page of a form
+        ASSERT_TRUE(menu);
+        if (++runs == 1) menu->actions().front()->trigger();
+    });
+    app().commands.showContextMenu(&app().frame(), {Command::comment}, {});
+    menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    QTest::keyClick(menu, Qt::Key_Down);
+    QTest::keyClick(menu, Qt::Key_Return);
+    EXPECT_EQ(runs, 1);
 }
 
 TEST(Commands, AFailureIsToldAndTheIdeGoesOn) {

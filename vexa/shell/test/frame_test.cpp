@@ -34,6 +34,10 @@ public:
         SetModifiedFlag(false);
         return true;
     }
+    void SyncItemState() override {
+        if (waitsForPage) QApplication::processEvents();
+    }
+    bool waitsForPage = false; // as a form does
     QLineEdit& line = *new QLineEdit;
 };
 
@@ -80,6 +84,13 @@ protected:
         for (const LineDocument* document : documents)
             all += document->line.text().toStdString() + " ";
         return all;
+    }
+    static CVexaDockablePane& floatingPane() {
+        CVexaDockablePane& pane = app().frame().pane(Command::projectBrowserPane);
+        pane.setContent(new QLineEdit);
+        pane.ShowPane(true);
+        pane.setFloating(true);
+        return pane;
     }
     void change(size_t number, const char* text) const {
         documents[number]->line.setText(text);
@@ -153,11 +164,26 @@ TEST_F(Frame, ChangesFromOutsideAreAskedAboutOnce) {
     comeBack();
     comeBack();
     EXPECT_EQ(texts(), "a b c ");
+    EXPECT_TRUE(documents[2]->IsModified()); // no file has what the user has kept
+    ide.run(Command::save);
+    EXPECT_EQ(files::readText(documents[2]->path()), "c");
+    EXPECT_FALSE(documents[2]->IsModified());
+    EXPECT_EQ(ide.user.heard.size(), 1u);      // the other program's change would be lost
+    files::replace(documents[1]->path(), "b"); // as it was
+    comeBack();
+    EXPECT_FALSE(documents[1]->IsModified());
     changeAllOutside("second", 20);
-    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "No"); });
-    answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "Yes to All"); });
+    for (const char* answer : {"No", "Yes to All"})
+        answers.expect("VEXA", [=](QWidget& dialog) { click(dialog, answer); });
     comeBack();
     EXPECT_EQ(texts(), "a second second ");
+    changeAllOutside("third", 30);
+    answers.expect("VEXA", [](QWidget& dialog) {
+        EXPECT_TRUE(labelsOf(dialog).endsWith("Your changes will be lost."));
+        click(dialog, "Yes to All");
+    });
+    comeBack();
+    EXPECT_EQ(texts(), "third third third ");
 }
 
 TEST_F(Frame, AReloadTakesOnlyThoseChangesThatTheUserGivesUp) {
@@ -301,27 +327,63 @@ TEST_F(Frame, AClickOnAPaneTakesTheKeysThere) {
     EXPECT_TRUE(hasFocus(Command::projectBrowserPane));
 }
 
-TEST_F(Frame, AFloatingPaneGetsTheKeysBackFromItsDialogs) {
+TEST_F(Frame, AFloatingPaneIsAsOneWindowWithTheFrame) {
     CMainFrame& frame = app().frame();
-    CVexaDockablePane& pane = frame.pane(Command::projectBrowserPane);
-    pane.setContent(new QLineEdit);
-    pane.ShowPane(true);
-    pane.setFloating(true);
-    const auto isActiveAfterDialog = [&](const std::function<void()>& whenClosed) {
+    CVexaDockablePane& pane = floatingPane();
+    const auto hasKeys = [](const QWidget& window) { return eventually([&] { return window.isActiveWindow(); }); };
+    for (int round = 0; round < 2; ++round) {
+        pane.ShowPane(true, true);
+        EXPECT_TRUE(hasKeys(pane));
+        app().documents.OpenItem(documents[round]->item());
+        EXPECT_TRUE(hasKeys(frame) && documents[round]->line.hasFocus());
+    }
+    pane.ShowPane(false);
+    ide.run(Command::resetLayout); // which docks it
+    EXPECT_TRUE(documents[1]->line.hasFocus());
+    frame.pane(Command::bookmarksPane).setContent(new QLineEdit);
+    frame.pane(Command::bookmarksPane).ShowPane(true, true);
+    ide.run(Command::resetLayout); // which hides it
+    EXPECT_TRUE(documents[1]->line.hasFocus());
+}
+
+TEST_F(Frame, WhicheverWindowAsksGetsTheKeysBackFromItsDialogs) {
+    CMainFrame& frame = app().frame();
+    CVexaDockablePane& pane = floatingPane();
+    QDialog replace(&frame);
+    replace.show();
+    const auto isActiveAfterDialog = [&](QWidget& asker, const std::function<void()>& whenClosed) {
         documents[0]->line.setFocus();
-        pane.activateWindow();
-        EXPECT_TRUE(eventually([&] { return pane.isActiveWindow(); }));
-        QDialog dialog(&pane);
-        QTimer::singleShot(0, &dialog, &QDialog::reject);
+        asker.activateWindow();
+        EXPECT_TRUE(eventually([&] { return asker.isActiveWindow(); }));
+        QDialog dialog(&asker);
+        QWidget help(&dialog, Qt::Window);
+        QTimer::singleShot(0, [&] {
+            help.show();
+            help.activateWindow();
+            QTest::qWait(20);
+            EXPECT_TRUE(help.isActiveWindow());
+            dialog.reject();
+        });
         dialog.exec();
         frame.activateWindow(); // as window managers do
         whenClosed();
         QTest::qWait(20);
-        return pane.isActiveWindow();
+        return asker.isActiveWindow();
     };
-    EXPECT_TRUE(isActiveAfterDialog([] {}));
-    EXPECT_FALSE(isActiveAfterDialog([&] { app().documents.OpenItem(documents[1]->item()); }))
+    EXPECT_TRUE(isActiveAfterDialog(replace, [] {}));
+    EXPECT_TRUE(isActiveAfterDialog(pane, [] {}));
+    EXPECT_FALSE(isActiveAfterDialog(pane, [&] { app().documents.OpenItem(documents[1]->item()); }))
         << "The dialog has opened a file.";
+
+    pane.activateWindow();
+    EXPECT_TRUE(eventually([&] { return pane.isActiveWindow(); }));
+    QDialog dialog(&pane);
+    QTimer::singleShot(20, &dialog, &QDialog::reject);
+    dialog.exec();
+    QTest::qWait(1000);
+    frame.activateWindow(); // as the user does
+    QTest::qWait(20);
+    EXPECT_TRUE(frame.isActiveWindow());
 }
 
 TEST_F(Frame, ALogoutAsksAsClosingDoesAndOnlyOnce) {
@@ -356,6 +418,18 @@ TEST_F(Frame, ATabAtTheEdgeMakesAGroupThatGoesWithItsLastTab) {
     ide.run(Command::closeFile);
     EXPECT_EQ(area.count(), 1);
     EXPECT_EQ(app().documents.GetActiveDocument(), documents[2]);
+
+    auto& group = *area.findChild<QTabWidget*>();
+    documents[1]->waitsForPage = true;
+    for (int click = 0; click < 2; ++click)
+        Q_EMIT group.tabCloseRequested(0);
+    QApplication::processEvents();
+    EXPECT_THAT(app().documents.all(), ElementsAre(documents[2]));
+
+    documents[2]->waitsForPage = true;
+    Q_EMIT group.tabCloseRequested(0);
+    app().frame().close();
+    EXPECT_FALSE(app().frame().isVisible());
 }
 
 TEST_F(Frame, TabsAndPinsObeyTheMouse) {
@@ -524,6 +598,9 @@ TEST(Preferences, KeysTurnThePagesAndTickTheBoxes) {
     QTest::keyClick(&sheet, Qt::Key_Tab, Qt::ControlModifier);
     QTest::keyClick(&sheet, Qt::Key_S, Qt::AltModifier);
     EXPECT_TRUE(eventually([&] { return !widgetNamed(sheet, "Show compiler warnings").isChecked(); }));
+    click(sheet, "Apply");
+    QTest::keyClick(sheet.focusWidget(), Qt::Key_Return);
+    EXPECT_FALSE(sheet.isVisible());
 }
 
 TEST(HistoryBox, RemembersTheNewestTwentyAndItsText) {
@@ -594,4 +671,16 @@ TEST(Help, OpensTopicsAndKeywords) {
     ShowHelpKeyword("else");
     EXPECT_EQ(app().frame().findChild<QListWidget*>()->currentItem()->text(), "While");
     helpFolder() = installed;
+}
+
+TEST(Help, OpensOnADialogThatHasComeUpOverIt) {
+    Ide ide({});
+    ShowPaneHelp(HelpTopic::contents);
+    QDialog dialog(app().frame().findChild<QTextBrowser*>()->window());
+    QTimer::singleShot(0, [&] {
+        ShowPaneHelp(HelpTopic::deviceExplorer);
+        EXPECT_TRUE(dialog.findChild<QTextBrowser*>());
+        dialog.reject();
+    });
+    dialog.exec();
 }

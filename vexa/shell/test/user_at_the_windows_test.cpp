@@ -66,6 +66,15 @@ TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
     EXPECT_FALSE(userAtTheWindows().ask("Stop?"));
     keys.giveBack();
     EXPECT_TRUE(eventually([&] { return text.text() == "color "; }));
+
+    dialogs.expect("VEXA", [](QWidget& dialog) {
+        for (const char character : std::string_view("new")) // the name for the dialog that was to come
+            QTest::keyClick(dialog.windowHandle(), character);
+        QTest::qWait(200); // for a button that was pressed
+        EXPECT_TRUE(dialog.isVisible());
+        click(dialog, "Yes");
+    });
+    EXPECT_EQ(userAtTheWindows().askOrCancel("Save?"), std::optional(true));
 }
 
 // A path or an address of the project's author, and what the window says of it behind the question.
