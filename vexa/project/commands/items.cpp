@@ -1,5 +1,6 @@
 #include "vexa/project/commands/items.h"
 
+#include "system/calls.h"
 #include "system/files.h"
 #include "system/properties.h"
 #include "system/text.h"
@@ -135,6 +136,12 @@ bool RemoveItem(IPlixItem& item) {
     return true;
 }
 
+void copyBookmarks(const Ref<IPlixTextItem>& from, const Ref<IPlixTextItem>& to) {
+    for (auto mark = from && to ? com::get(*from, &IPlixTextItem::get_FirstBookmark) : nullptr; mark;
+         mark = com::get(*mark, &IPlixBookmark::get_NextInFile))
+        com::call(*to, &IPlixTextItem::SetBookmark, com::get(*mark, &IPlixBookmark::get_Line), VARIANT_TRUE);
+}
+
 // An item's type is fixed when it is made, so a new one takes its place; the old one stays until that has opened.
 bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::string& format) {
     ItemRecord record = recordOf(item);
@@ -146,6 +153,7 @@ bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::st
     record.format = format;
     const Ref<IPlixItem> successor = createItem(record);
     copyItemState(&item, successor);
+    copyBookmarks(Ref(&item).as<IPlixTextItem>(), successor.as<IPlixTextItem>());
     if (tryOut(*successor)) {
         discard(item);
         app().projectEvents.bookmarksChanged(nullptr);

@@ -1,6 +1,5 @@
 #include "vexa/project/document/project_file.h"
 
-#include "system/calls.h"
 #include "system/properties.h"
 #include "system/text.h"
 #include "vexa/core/open_project.h"
@@ -103,9 +102,6 @@ void copyItemState(const Ref<IPlixItem>& from, const Ref<IPlixItem>& to) {
         const auto old = from.as<IPlixTextItem>();
         com::check(text->put_FirstVisibleLine(old ? com::get(*old, &IPlixTextItem::get_FirstVisibleLine) : 0));
         com::check(text->put_CursorPos(old ? com::get(*old, &IPlixTextItem::get_CursorPos) : 0));
-        for (auto mark = old ? com::get(*old, &IPlixTextItem::get_FirstBookmark) : nullptr; mark;
-             mark = com::get(*mark, &IPlixBookmark::get_NextInFile))
-            com::call(*text, &IPlixTextItem::SetBookmark, com::get(*mark, &IPlixBookmark::get_Line), VARIANT_TRUE);
     }
     if (const auto source = to.as<IPlixSourceItem>()) copyBreakpoints(from.as<IPlixSourceItem>().get(), *source);
 }
