@@ -5,6 +5,7 @@
 #include "common/look/qt_text.h"
 #include "simulator/device/device_threads.h"
 #include "simulator/host/computer.h"
+#include "simulator/window/behind.h"
 #include "simulator/window/dialogs.h"
 #include "simulator/window/main_window.h"
 #include "system/errors.h"
@@ -100,8 +101,7 @@ Ending runPowerCycle(QApplication& application) {
         QMetaObject::invokeMethod(&window, end, Qt::QueuedConnection);
     };
     DeviceThreads threads(device);
-    window.show();
-    if (isBehind) window.lower();
+    isBehind ? showBehind(window) : window.show();
     ending.exitCode = application.exec();
     if (window.wasClosed()) ending.restart.reset();
     if (ending.restart) {

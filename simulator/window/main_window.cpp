@@ -2,6 +2,7 @@
 
 #include "common/look/link.h"
 #include "common/look/qt_text.h"
+#include "simulator/window/behind.h"
 #include "simulator/window/dialogs.h"
 #include "simulator/window/settings_dialog.h"
 #include "system/errors.h"
@@ -11,6 +12,7 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QScreen>
+#include <QWindow>
 
 namespace {
 
@@ -103,7 +105,7 @@ MainWindow::MainWindow(Device& device, Computer& computer, bool isBehind)
     setCentralWidget(face_);
     addMenus();
     setAttribute(Qt::WA_ShowWithoutActivating, isBehind);
-    restorePositions();
+    restorePositions(isBehind);
     connect(&refresh_, &QTimer::timeout, face_, [this] { face_->refresh(); });
     refresh_.start(refreshPeriod);
     rest_.setSingleShot(true);
@@ -152,8 +154,8 @@ void MainWindow::addMenus() {
 
 void MainWindow::setAlwaysOnTop(bool on) {
     look::attempt([&] { computer_.settings.set("AlwaysOnTop", int32_t(on)); });
-    setWindowFlag(Qt::WindowStaysOnTopHint, on);
-    show(); // a change of the flags hides the window
+    overrideWindowFlags(windowFlags().setFlag(Qt::WindowStaysOnTopHint, on)); // setWindowFlag() would make a new window
+    windowHandle()->setFlag(Qt::WindowStaysOnTopHint, on);
 }
 
 // Beside this window: on the left, or on the right when there is no room. On a narrow screen this one moves aside.
@@ -174,12 +176,14 @@ void MainWindow::showLog() {
     log_->raise();
 }
 
-void MainWindow::restorePositions() {
+void MainWindow::restorePositions(bool isBehind) {
     settings::Key& settings = computer_.settings;
     restorePlace(*this, settings, "Window");
     if (settings.number("IsWindowMaximized").value_or(0)) setWindowState(Qt::WindowMaximized);
     log_->setAttribute(Qt::WA_ShowWithoutActivating);
-    if (settings.number("IsLogWindowVisible").value_or(0) && restorePlace(*log_, settings, "LogWindow")) log_->show();
+    if (!settings.number("IsLogWindowVisible").value_or(0) || !restorePlace(*log_, settings, "LogWindow")) return;
+    const auto show = [this, isBehind] { isBehind ? showBehind(*log_) : log_->show(); };
+    QMetaObject::invokeMethod(log_, show, Qt::QueuedConnection); // after this one, to which it belongs
 }
 
 void MainWindow::savePositions() try {

@@ -21,7 +21,7 @@ protected:
 
 private:
     void addMenus();
-    void restorePositions();
+    void restorePositions(bool isBehind);
     void savePositions();
     void setAlwaysOnTop(bool on);
     void showLog();

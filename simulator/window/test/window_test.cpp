@@ -7,6 +7,7 @@
 #include "testing/windows/widgets.h"
 
 #include <QMenuBar>
+#include <QWindow>
 #include <gmock/gmock.h>
 
 namespace {
@@ -125,6 +126,17 @@ TEST_F(Window, SettingsAndSerialNumberOutlastARestartAndTheLogIsShown) {
     click(*lines.window(), "Clear");
     EXPECT_EQ(lines.count(), 0);
     EXPECT_EQ(files::size(folder + "log.txt"), 0);
+}
+
+TEST_F(Window, StaysWhereItIsWhenItComesOnTopOfAllOthers) {
+    Desk desk;
+    bool hasGone = false; // then the desktop takes it for a new one, and may announce it or put it behind
+    QObject::connect(desk.window.windowHandle(), &QWindow::visibleChanged, [&] { hasGone = true; });
+    for (const bool isOnTop : {true, false}) {
+        desk.choose("Always On Top");
+        EXPECT_EQ(desk.window.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint), isOnTop);
+        EXPECT_FALSE(hasGone);
+    }
 }
 
 TEST_F(Window, StaysMaximisedAndGetsItsSizeBack) {
