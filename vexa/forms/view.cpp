@@ -12,7 +12,8 @@ namespace {
 
 bool isEditingCommand(const QKeyEvent& key) {
     using enum QKeySequence::StandardKey;
-    return key.matches(Cut) || key.matches(Paste) || key.matches(Undo) || key.matches(Redo);
+    const bool isOtherRedo = key.keyCombination() == (Qt::CTRL | Qt::Key_Y);
+    return key.matches(Cut) || key.matches(Paste) || key.matches(Undo) || key.matches(Redo) || isOtherRedo;
 }
 
 bool mayChangeTheForm(const QKeyEvent& key) {

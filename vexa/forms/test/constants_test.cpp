@@ -106,6 +106,34 @@ TEST_F(Constants, AreUndoneAndRedoneInTheirOrder) {
     }
 }
 
+TEST_F(Constants, AreUndoneEntryByEntryWithTheCaretWhereItWas) {
+    CXTextDoc& form = showFile("Const A = \"ab\"\n");
+    const auto says = [&](const std::string& text) { return comesToSave(form, "Const A = \"" + text + "\"\n"); };
+    press(Qt::Key_End);
+    type("cd");
+    press(Qt::Key_Home);
+    type("x");
+    EXPECT_TRUE(says("xabcd"));
+    press(Qt::Key_Z, Qt::ControlModifier);
+    type("y");
+    EXPECT_TRUE(says("yabcd"));
+    press(Qt::Key_Z, Qt::ControlModifier);
+    press(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(says("ab"));
+    press(Qt::Key_Y, Qt::ControlModifier);
+    type("e");
+    for (const auto& [unfinished, finished] : {std::pair("n", ""), {"ni", ""}, {"", "\u4F60"}}) {
+        QInputMethodEvent entry(unfinished, {});
+        entry.setCommitString(finished);
+        QApplication::sendEvent(QApplication::focusObject(), &entry);
+    }
+    EXPECT_TRUE(says("abcde\u4F60"));
+    press(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(says("abcd"));
+    press(Qt::Key_Y, Qt::ControlModifier);
+    EXPECT_TRUE(says("abcde\u4F60"));
+}
+
 TEST_F(Constants, AreAStopOnTheWayThroughAllErrors) {
     openProject({{"a.constants.xtxt", "Const A = 1"}, {"main.kbs", ""}});
     app().output->Print("a.constants.xtxt(1): error\nmain.kbs(1): error\n");
