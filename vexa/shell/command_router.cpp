@@ -111,8 +111,10 @@ void CommandRouter::attempt(const std::function<void()>& work) {
     core_.attempt(work);
 }
 
-void CommandRouter::runFirst(const std::function<void()>& work) {
-    if (!isRunning_) attempt(work);
+bool CommandRouter::runFirst(const std::function<void()>& work) {
+    if (isRunning_) return false;
+    attempt(work);
+    return true;
 }
 
 void CommandRouter::post(Command command) {

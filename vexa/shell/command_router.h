@@ -50,8 +50,8 @@ public:
     void post(Command command);
     // What may ask the user or wait for a form's page. A second click that was made before is dropped meanwhile.
     void attempt(const std::function<void()>& work);
-    // For a click, which may be such a second one.
-    void runFirst(const std::function<void()>& work);
+    // For a click, which may be such a second one: false when it is dropped.
+    bool runFirst(const std::function<void()>& work);
 
     // Menus ask the handlers when they open.
     void fill(QMenu& menu, const Menu& entries, QWidget* from = nullptr);

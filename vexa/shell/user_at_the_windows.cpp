@@ -30,7 +30,6 @@ class UserAtTheWindows : public User {
         return put(question, QMessageBox::Ok | QMessageBox::Cancel) == QMessageBox::Ok;
     }
     std::optional<bool> askOrCancel(std::string_view question) override {
-        const TypeAhead keys; // what was meant for a dialog behind the question goes nowhere
         const auto answer = put(question, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
         return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
     }

@@ -6,6 +6,7 @@
 #include "vexa/project/document/project_template.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
+#include "vexa/shell/widgets/type_ahead.h"
 
 #include <QFileDialog>
 
@@ -17,8 +18,14 @@ CProjectDocTemplate& projects() { return app().one<CProjectDocTemplate>(); }
 
 bool mayLeaveProject() { return app().session.ConfirmStop() && app().SaveAllModified(); }
 
+// The next keys are meant for a dialog, and answer no question before it.
+bool mayLeaveByDialog() {
+    const TypeAhead keys;
+    return mayLeaveProject();
+}
+
 void OnNewProject() {
-    if (!mayLeaveProject()) return;
+    if (!mayLeaveByDialog()) return;
     if (CNewProjectDlg dialog; dialog.run()) projects().replaceProject(dialog.projectFile());
 }
 
@@ -34,7 +41,7 @@ std::string askForProject() {
 }
 
 void OnOpenProject() {
-    if (!mayLeaveProject()) return;
+    if (!mayLeaveByDialog()) return;
     if (const std::string path = askForProject(); !path.empty() && !projects().isOpen(path))
         projects().replaceProject(path);
 }

@@ -53,6 +53,7 @@ void CProjectDoc::load(const std::string& path) {
         throw ProjectRefusal("Unable to create Project File object");
     }
     knownFile_.noticeChange(path);
+    knownFile_.adopt();
     com::check(file_->Load(Bstr(path)));
     stored_ = contentOf(*file_);
     storedMarks_ = marksIn(*file_);
@@ -210,19 +211,21 @@ static void leaveLinkedFile(const std::string& path) {
 // Writing the project file loses its comments and its order, so that is done only when it would say something new.
 // Nothing depends on the per-user file, so its failure stops nothing: the project stays modified.
 bool CProjectDoc::SaveModified() {
-    if (ProjectContent content = contentOf(*file_); content != stored_ || isFileForeign_ || !files::exists(path())) {
-        if (knownFile_.hasChanged(path()) && !mayReplaceOutsideChange(path())) return false;
+    const bool holdsOther = knownFile_.holdsOther(path());
+    const bool isUnwanted = holdsOther && !knownFile_.isAdopted(); // the user has declined to reload it
+    if (ProjectContent content = contentOf(*file_); content != stored_ || isUnwanted || !files::exists(path())) {
+        if (holdsOther && !mayReplaceOutsideChange(path())) return saveUserFile(), false;
         StoreOpenState();
         try {
-            if (content == repaired_ && !isFileForeign_) leaveLinkedFile(path());
+            if (content == repaired_ && knownFile_.isAdopted()) leaveLinkedFile(path());
             com::check(file_->Save(nullptr));
         } catch (const std::exception& error) {
             app().user.tell(text::format("Error while saving project %s\n%s", path(), error.what()));
             return false;
         }
         stored_ = std::move(content);
-        isFileForeign_ = false;
         knownFile_.noticeChange(path());
+        knownFile_.adopt();
     }
     const std::string failure = saveUserFile();
     if (!failure.empty() && !areMarksLost_)
@@ -249,12 +252,7 @@ void CProjectDoc::parseChangedSources() {
 bool CProjectDoc::noticeOutsideChange() {
     parseChangedSources();
     if (!files::exists(path())) SetModifiedFlag(); // saving makes it anew
-    return knownFile_.noticeChange(path());
-}
-
-void CProjectDoc::keep() {
-    isFileForeign_ = true;
-    SetModifiedFlag();
+    return knownFile_.noticeChange(path()) && !knownFile_.isAdopted();
 }
 
 Variant CProjectDoc::GetBrowseDialogInput() const { return browseDialogInput(GetTargetAddress(), transport_); }

@@ -31,7 +31,6 @@ public:
     bool noticeOutsideChange();
     void forgetFileTime() { knownFile_ = {}; }
     bool hasUnsavedContent() const { return contentOf(*file_) != stored_; }
-    void keep(); // although the file says something else
 
     const CPlatformDesc& platform() const { return platform_; }
     IPlixFile& file() const override { return *file_; }
@@ -58,9 +57,8 @@ private:
     void StoreOpenState();
 
     Ref<IPlixFile> file_;
-    ProjectContent stored_;      // what the file on the disk says
-    ProjectContent repaired_;    // the same as the IDE has completed it
-    bool isFileForeign_ = false; // it says something else, which the user did not want
+    ProjectContent stored_;   // what the file on the disk says, unless the user did not want that
+    ProjectContent repaired_; // the same as the IDE has completed it
     KnownFile knownFile_;
     std::string storedMarks_;   // what the per-user file says of them
     bool areMarksLost_ = false; // which the user has been told

@@ -121,7 +121,7 @@ bool CProjectDocTemplate::noticeOutsideChange() { return document_ && !isBusy_ &
 bool CProjectDocTemplate::hasUnsavedSettings() { return document_ && document_->hasUnsavedContent(); }
 
 void CProjectDocTemplate::keepProject() {
-    if (document_) document_->keep();
+    if (document_) document_->SetModifiedFlag();
 }
 
 static bool saveForReopening(CVexaDocument& document) {

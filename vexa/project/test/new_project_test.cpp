@@ -55,6 +55,28 @@ TEST_F(NewProjects, OfEachTemplateOpenAndBuild) {
     EXPECT_FALSE(settingsKey("vexapaths").text("project_dir"));
 }
 
+// Somebody types the name, or the path, before the dialog for it is there.
+TEST_F(NewProjects, AreNamedAheadWithoutAnsweringTheQuestionBefore) {
+    struct Asking : PlainDocument {
+        using PlainDocument::PlainDocument;
+        bool OnSaveDocument() override { return userAtTheWindows().askOrCancel("Save?").has_value(); }
+    };
+    app().documents.GetTemplateByKind("Basic").createDocument = [](IPlixItem& item) {
+        return std::make_unique<Asking>(item);
+    };
+    ASSERT_TRUE(ide.open(writeProject()));
+    app().documents.GetActiveDocument()->SetModifiedFlag(true);
+    for (const Command command : {Command::newProject, Command::openProject}) {
+        dialogs.expect("VEXA", [](QWidget& dialog) {
+            for (const char character : std::string_view("new"))
+                QTest::keyClick(dialog.windowHandle(), character);
+            EXPECT_TRUE(dialog.isVisible());
+            click(dialog, "Cancel");
+        });
+        ide.run(command);
+    }
+}
+
 TEST_F(NewProjects, KeepAnAddressForEachTransportAndRefuseNamesThatAreNoFolders) {
     useTestPlatforms();
     write("platforms/TP/templates/T/src/t.kpr", "");

@@ -286,18 +286,40 @@ TEST_F(Reloading, ThatIsDeclinedOrImpossibleLetsTheNextSaveWriteTheProject) {
     const std::string path = writeProject();
     ASSERT_TRUE(ide.open(path));
     ide.run(Command::saveAll);
-    const std::string before = read("p/p.kpr");
+    const std::string before = "; ours\n" + read("p/p.kpr");
     const auto comeBack = [] {
         QEvent activation(QEvent::WindowActivate);
         QApplication::sendEvent(&app().frame(), &activation);
         QTest::qWait(20);
     };
-    write("p/p.kpr", text::replaceAll(before, "output=p.kpc", "output=other.kpc"));
-    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
-    dialogs.expect("VEXA", [](QWidget& dialog) { click(dialog, "No"); });
+    write("p/p.kpr", before);
+    dialogs.expect("VEXA", [](QWidget& dialog) { click(dialog, "Yes"); });
     comeBack();
+    const std::string theirs = text::replaceAll(before, "output=p.kpc", "output=other.kpc");
+    const auto declineReload = [&] {
+        write("p/p.kpr", theirs);
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+        dialogs.expect("VEXA", [](QWidget& dialog) { click(dialog, "No"); });
+        comeBack();
+    };
+    declineReload();
+    write("p/p.kpr", before);
+    ide.run(Command::saveAll);
+    comeBack();
+    EXPECT_THAT(heard(), IsEmpty());
+    EXPECT_EQ(read("p/p.kpr"), before);
+
+    declineReload();
+    app().breakpoints.toggle(*item("main.kbs"), 1);
+    ide.user.answers = {false};
+    ide.run(Command::build);
+    EXPECT_EQ(read("p/p.kpr"), theirs);
+    EXPECT_THAT(read("p/p.kprusr"), HasSubstr("breakpoints=2"));
     ide.run(Command::build);
     ASSERT_TRUE(ide.waitFor(State::built));
+    const std::string question = "p.kpr has been modified outside of VEXA.\n"
+                                 "Save it all the same? The other changes will be lost.";
+    EXPECT_THAT(heard(), ElementsAre(question, question));
     EXPECT_THAT(read("p/p.kpr"), HasSubstr("output=p.kpc"));
     EXPECT_TRUE(files::exists(ide.home / "p/p.kpc") && !files::exists(ide.home / "p/other.kpc"));
 

@@ -12,6 +12,20 @@
 
 namespace vexa {
 
+namespace {
+
+// As wide as its longest text, so that the others stay where they are; but in a narrow window only as its own.
+class Pane : public QLabel {
+public:
+    explicit Pane(int width) : width_(width) {}
+    QSize sizeHint() const override { return QLabel::sizeHint().expandedTo({width_, 0}); }
+
+private:
+    const int width_;
+};
+
+}
+
 static void colour(QLabel& pane, const QColor& text, const std::optional<QColor>& background) {
     QPalette palette = pane.palette();
     palette.setColor(QPalette::WindowText, text);
@@ -73,13 +87,12 @@ CVexaStatusBar::CVexaStatusBar(QWidget* frame)
 
 // One without a width takes the room that is left, and gives way to the hints of menus.
 QLabel* CVexaStatusBar::addPane(const QString& name, int width) {
-    auto* pane = new QLabel;
+    auto* pane = new Pane(width);
     pane->setAccessibleName(name);
     pane->setTextFormat(Qt::PlainText);
     pane->setMargin(2);
     pane->installEventFilter(this);
     if (width) {
-        pane->setMinimumWidth(width);
         addPermanentWidget(pane);
     } else {
         pane->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);

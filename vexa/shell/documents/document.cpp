@@ -69,12 +69,7 @@ bool CVexaDocument::isTooLarge() const {
     return true;
 }
 
-bool CVexaDocument::hasOutsideChange() const {
-    if (!files::exists(path_)) return false; // nothing can be lost
-    KnownFile file = file_;
-    file.noticeChange(path_, mostBytes());
-    return !file.isAdopted();
-}
+bool CVexaDocument::hasOutsideChange() const { return file_.holdsOther(path_, mostBytes()); }
 
 bool CVexaDocument::noticeOutsideChange() {
     if (!file_.noticeChange(path_, mostBytes())) return false;

@@ -26,4 +26,10 @@ bool KnownFile::noticeChange(const std::string& path, uint64_t mostBytes) try {
     return false;
 }
 
+bool KnownFile::holdsOther(const std::string& path, uint64_t mostBytes) const {
+    KnownFile now = *this;
+    now.noticeChange(path, mostBytes);
+    return !now.isAdopted() && files::exists(path);
+}
+
 }

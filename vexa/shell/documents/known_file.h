@@ -13,12 +13,11 @@ public:
     // Whether it says something else now, which is known from then on. Nothing has changed when it is missing or can't
     // be read. Of a file that is larger than what the IDE shows, only the size counts: reading it may take minutes.
     bool noticeChange(const std::string& path, uint64_t mostBytes = INT32_MAX);
-    bool hasChanged(const std::string& path, uint64_t mostBytes = INT32_MAX) const {
-        return KnownFile(*this).noticeChange(path, mostBytes);
-    }
     // The document now says the same. When the user keeps it although the file has changed, it doesn't any more.
     void adopt() { adopted_ = digest_; }
     bool isAdopted() const { return adopted_ == digest_; }
+    // Whether saving the document would lose what the file says.
+    bool holdsOther(const std::string& path, uint64_t mostBytes = INT32_MAX) const;
 
 private:
     int64_t lastTouched_ = 0; // until it is touched again it needn't be read

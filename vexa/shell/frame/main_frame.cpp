@@ -159,16 +159,30 @@ void CMainFrame::focus(QWidget& part) {
         part.activateWindow();
 }
 
+void CMainFrame::turnBack() {
+    if (QGuiApplication::focusWindow() == writtenIn_) return; // the next change is the user's
+    asker_ = writtenIn_;
+    forgetAsker();
+}
+
+// The window manager may turn to another program, and the user to any window later.
+void CMainFrame::forgetAsker() {
+    QTimer::singleShot(500, this, [this] {
+        if (!QGuiApplication::modalWindow()) asker_.clear();
+    });
+}
+
 // Behind a dialog, window managers turn to a window of their choice, and the next key might change the source. They
 // refuse to turn to another one before they have done that.
 void CMainFrame::focusMoved(QWindow* now) {
+    keyBar_->UpdateLabels({});                            // whoever has the keys now learns that they are released
     if (!now || now->type() == Qt::Popup) return;         // to another program, or a menu, which may lead to a dialog
     if (now->isModal() || QGuiApplication::modalWindow()) // or the help on it
         asker_ = asker_ ? asker_ : writtenIn_;
     else if (const QPointer<QWindow> asker = std::exchange(asker_, nullptr);
              asker && asker != now && asker->isVisible() && hasKeysHere())
         asker->requestActivate();
-    else
+    else if (now == windowHandle() || now->type() != Qt::Window) // the help is only read
         writtenIn_ = now;
 }
 
@@ -190,12 +204,7 @@ bool CMainFrame::event(QEvent* event) {
     case QEvent::Move:
     case QEvent::Resize: app().attempt(moved); break;
     case QEvent::WindowActivate: QTimer::singleShot(0, this, [this] { activated(); }); break;
-    case QEvent::WindowUnblocked: // the window manager may turn to another program, and the user to any window later
-        QTimer::singleShot(500, this, [this] {
-            if (!QGuiApplication::modalWindow()) asker_.clear();
-        });
-        break;
-    case QEvent::WindowDeactivate: keyBar_->UpdateLabels({}); break;
+    case QEvent::WindowUnblocked: forgetAsker(); break;
     default: break;
     }
     return QMainWindow::event(event);
@@ -203,12 +212,22 @@ bool CMainFrame::event(QEvent* event) {
 
 void CMainFrame::activated() {
     status_->showLockKeys();
-    if (app().preferences.TrackExternalChanges && !isClosing_ && !QApplication::activeModalWidget())
-        app().attempt(checkOutsideChanges);
+    const bool mayAsk = app().preferences.TrackExternalChanges && !isClosing_ && !QApplication::activeModalWidget();
+    if (mayAsk && !app().commands.runFirst(checkOutsideChanges)) // it must not reload what is being saved
+        QTimer::singleShot(100, this, [this] { activated(); });
+}
+
+// A pane or a bar has a window that window managers don't know while it is dragged, and KDE's would never give that the
+// keys later on. So it gets a new one where it is dropped.
+static void endDraggedWindow(QObject* watched) {
+    const auto* window = qobject_cast<QWidget*>(watched);
+    const bool isDragged = window && window->windowFlags() & Qt::X11BypassWindowManagerHint;
+    if (isDragged && window->windowHandle()) window->windowHandle()->destroy();
 }
 
 // The modifier and lock keys, whichever window gets them, and the end of the session.
 bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Hide) endDraggedWindow(watched);
     if (event->type() == QEvent::Quit) isLoggedOut_ = hasAgreedToLogout_;
     if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) || !watched->isWindowType())
         return false;
@@ -232,7 +251,7 @@ bool CMainFrame::mayClose() { return app().session.ConfirmStop() && app().SaveAl
 
 bool CMainFrame::agreeToLogout(bool canAsk) {
     hasAgreedToLogout_ = false;
-    app().attempt([&] { hasAgreedToLogout_ = canAsk ? mayClose() : app().SaveAll(); });
+    app().commands.attempt([&] { hasAgreedToLogout_ = canAsk ? mayClose() : app().SaveAll(); });
     return hasAgreedToLogout_;
 }
 
@@ -260,8 +279,9 @@ static std::string droppedProject(const QDropEvent& event) {
 void CMainFrame::dragEnterEvent(QDragEnterEvent* event) { event->setAccepted(!droppedProject(*event).empty()); }
 
 void CMainFrame::dropEvent(QDropEvent* event) {
-    QTimer::singleShot(
-        0, this, [path = droppedProject(*event)] { app().attempt([&] { app().projects->OpenDocumentFile(path); }); });
+    QTimer::singleShot(0, this, [path = droppedProject(*event)] {
+        app().commands.attempt([&] { app().projects->OpenDocumentFile(path); });
+    });
 }
 
 }

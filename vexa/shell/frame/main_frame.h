@@ -21,6 +21,7 @@ public:
     // Its floating panes and bars are windows of their own, but the keys go from one to the other as if they were
     // docked.
     void focus(QWidget& part);
+    void turnBack(); // to the window that the user was in, when the help closes
     // The button of a command on a tool bar, which is shown for this.
     QWidget* showButton(Command command) const;
 
@@ -46,6 +47,7 @@ private:
     void updateTitle();
     void activated();
     void focusMoved(QWindow* now);
+    void forgetAsker();
     bool mayClose();
 
     CVexaMenuBar* const menus_ = new CVexaMenuBar;

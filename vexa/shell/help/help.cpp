@@ -25,7 +25,10 @@ HelpWindow& openHelpWindow() {
         window.clear(); // the dialog has come up over the help, and would go with it
     else if (window && window->parentWidget() != owner)
         delete window;
-    if (!window) window = new HelpWindow(helpFolder(), owner);
+    if (!window) {
+        window = new HelpWindow(helpFolder(), owner);
+        QObject::connect(window, &QDialog::finished, &app().frame(), &CMainFrame::turnBack);
+    }
     window->show();
     window->raise();
     window->activateWindow();

@@ -70,6 +70,7 @@ CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, Ed
         if (!strips_.frame().isVisible()) return;
         if (const CVexaDocument* document = app().documents.GetActiveDocument(); document && isFloating)
             document->view()->setFocus(); // or the frame would turn to any other pane
+        if (!isFloating) raise();
         // While it is dragged, window managers don't know its window, and would lose the focus with it where it docks.
         if (!(windowFlags() & Qt::X11BypassWindowManagerHint)) app().frame().focus(*holder_);
     });
@@ -103,8 +104,8 @@ void CVexaDockablePane::setAtEdge(bool isAtEdge) {
     if (isAtEdge == this->isAtEdge()) return;
     const bool hadFocus = holder_->isAncestorOf(QApplication::focusWidget());
     if (isAtEdge) {
+        hide(); // first, or it would come to the front of its tabs
         setFloating(false);
-        hide();
         slideOut_ = new SlideOut(*this, *holder_, strips_);
     } else {
         setWidget(holder_);

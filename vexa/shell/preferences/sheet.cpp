@@ -63,7 +63,7 @@ CPreferencesDlg::CPreferencesDlg(PreferencesPage first)
     grid->addWidget(heading_, 0, 1);
     grid->addWidget(stack_, 1, 1);
     grid->addWidget(buttons, 2, 0, 1, 2);
-    stack_->setMinimumSize(fontMetrics().height() * QSize(35, 27));
+    stack_->setMinimumSize(fontMetrics().height() * QSize(35, 24));
     look::giveAltKeys(*this); // the buttons choose before any page
     new QShortcut(QKeySequence("Ctrl+Tab"), this, [this] { turnPage(+1); });
     new QShortcut(QKeySequence("Ctrl+Shift+Tab"), this, [this] { turnPage(-1); });

@@ -255,6 +255,22 @@ TEST_F(Frame, WhatAFileSaysCountsAndNotItsDate) {
     EXPECT_EQ(files::readText(path), "newer");
 }
 
+TEST_F(Frame, ChangesFromOutsideWaitUntilACommandIsThrough) {
+    comeBack();
+    changeAllOutside("theirs", 10);
+    bool isThrough = false;
+    DialogAnswers answers;
+    answers.expect("VEXA", [&](QWidget& dialog) {
+        EXPECT_TRUE(isThrough);
+        click(dialog, "Yes to All");
+    });
+    app().commands.attempt([&] {
+        comeBack(); // while it waits for a form's page
+        isThrough = true;
+    });
+    EXPECT_TRUE(eventually([&] { return texts() == "theirs theirs theirs "; }));
+}
+
 TEST_F(Frame, WhatCantBeSavedKeepsNothingElseFromIt) {
     change(0, "new");
     change(2, "new");
@@ -346,6 +362,43 @@ TEST_F(Frame, AFloatingPaneIsAsOneWindowWithTheFrame) {
     EXPECT_TRUE(documents[1]->line.hasFocus());
 }
 
+TEST_F(Frame, ADockedPaneIsInFrontOfItsTabsUnlessItWasOnlyPutAway) {
+    CMainFrame& frame = app().frame();
+    CVexaDockablePane& pane = floatingPane();
+    CVexaDockablePane& neighbour = frame.pane(Command::fileBrowserPane);
+    neighbour.setContent(new QLineEdit);
+    neighbour.ShowPane(true);
+    const auto isInFront = [](const CVexaDockablePane& pane) {
+        return eventually([&] { return !pane.visibleRegion().isEmpty(); });
+    };
+    pane.setFloating(false);
+    EXPECT_TRUE(isInFront(pane));
+    EXPECT_TRUE(eventually([&] { return pane.content()->hasFocus(); }));
+
+    pane.setFloating(true);
+    EXPECT_TRUE(isInFront(neighbour));
+    pane.setAtEdge(true);
+    pane.setAtEdge(false);
+    neighbour.ShowPane(true);
+    EXPECT_TRUE(isInFront(neighbour));
+}
+
+TEST_F(Frame, APaneThatWasDraggedOutGetsAWindowThatTheDesktopKnows) {
+    CVexaDockablePane& pane = floatingPane();
+    pane.setFloating(false);
+    QWidget& caption = *pane.titleBarWidget();
+    ASSERT_TRUE(eventually([&] { return !caption.visibleRegion().isEmpty(); }));
+    const QPoint grip(20, caption.height() / 2), aside(300, 100);
+    QTest::mousePress(&caption, Qt::LeftButton, {}, grip);
+    QTest::mouseMove(&caption, grip + aside / 2);
+    QTest::mouseMove(&caption, grip + aside);
+    ASSERT_TRUE(pane.windowFlags() & Qt::X11BypassWindowManagerHint);
+    const WId dragged = pane.winId();
+    QTest::mouseRelease(&caption, Qt::LeftButton, {}, grip);
+    EXPECT_FALSE(pane.windowFlags() & Qt::X11BypassWindowManagerHint);
+    EXPECT_NE(pane.winId(), dragged);
+}
+
 TEST_F(Frame, WhicheverWindowAsksGetsTheKeysBackFromItsDialogs) {
     CMainFrame& frame = app().frame();
     CVexaDockablePane& pane = floatingPane();
@@ -384,6 +437,58 @@ TEST_F(Frame, WhicheverWindowAsksGetsTheKeysBackFromItsDialogs) {
     frame.activateWindow(); // as the user does
     QTest::qWait(20);
     EXPECT_TRUE(frame.isActiveWindow());
+}
+
+TEST_F(Frame, TheHelpGivesTheKeysBackToTheWindowThatTheUserWasIn) {
+    CMainFrame& frame = app().frame();
+    CVexaDockablePane& pane = floatingPane();
+    const auto turnTo = [](QWidget& window) {
+        window.activateWindow();
+        EXPECT_TRUE(eventually([&] { return window.isActiveWindow(); }));
+    };
+    const auto leave = [](QDialog& dialog, QWidget& next) {
+        dialog.reject();
+        next.activateWindow(); // as window managers do
+        QTest::qWait(20);
+    };
+    for (QWidget* last : {static_cast<QWidget*>(&pane), static_cast<QWidget*>(&frame)}) {
+        turnTo(pane);
+        ShowPaneHelp(HelpTopic::contents);
+        auto& help = dynamic_cast<QDialog&>(*frame.findChild<QTextBrowser*>()->window());
+        for (QWidget* window : {static_cast<QWidget*>(&frame), static_cast<QWidget*>(&help), last})
+            turnTo(*window);
+        turnTo(help);
+        leave(help, frame);
+        EXPECT_TRUE(last->isActiveWindow());
+
+        ShowPaneHelp(HelpTopic::contents);
+        turnTo(frame);
+        leave(help, pane); // to which the user turns
+        EXPECT_TRUE(pane.isActiveWindow());
+    }
+    QDialog dialog(&pane);
+    QTimer::singleShot(0, [&] {
+        ShowPaneHelp(HelpTopic::contents);
+        leave(dynamic_cast<QDialog&>(*dialog.findChild<QTextBrowser*>()->window()), dialog);
+        leave(dialog, frame);
+    });
+    dialog.exec();
+    EXPECT_TRUE(eventually([&] { return pane.isActiveWindow(); }));
+}
+
+TEST_F(Frame, FitsHalfOfASmallScreen) {
+    CMainFrame& frame = app().frame();
+    frame.status().SetLineColumn(12345, 100);
+    frame.resize(1366 / 2, 700);
+    EXPECT_TRUE(eventually([&] { return frame.width() == 1366 / 2; })) << frame.width();
+    int end = 0;
+    for (const char* name : {"Target", "State", "Time", "Line", "Column", "Caps Lock", "Num Lock", "Insert Mode"}) {
+        const QLabel& part = widgetNamed<QLabel>(frame, name);
+        EXPECT_GE(part.x(), end) << name;
+        EXPECT_GE(part.width(), part.minimumSizeHint().width()) << name;
+        end = part.geometry().right();
+    }
+    EXPECT_LE(end, frame.status().width());
 }
 
 TEST_F(Frame, ALogoutAsksAsClosingDoesAndOnlyOnce) {
@@ -549,6 +654,18 @@ TEST(KeyBar, FollowsTheModifiers) {
     QTest::keyPress(app().frame().windowHandle(), Qt::Key_Control);
     EXPECT_NO_THROW(widgetNamed(app().frame(), "F12: Step Instruction"));
     QTest::keyRelease(app().frame().windowHandle(), Qt::Key_Control, Qt::ControlModifier);
+
+    // Another window, and then another program, gets the key's release.
+    QTest::keyPress(app().frame().windowHandle(), Qt::Key_Control);
+    QWidget floating(&app().frame(), Qt::Tool);
+    floating.show();
+    floating.activateWindow();
+    EXPECT_TRUE(eventually([&] { return floating.isActiveWindow(); }));
+    EXPECT_NO_THROW(widgetNamed(app().frame(), "F5: Run"));
+    QTest::keyPress(floating.windowHandle(), Qt::Key_Alt);
+    EXPECT_ANY_THROW(widgetNamed(app().frame(), "F5: Run"));
+    Q_EMIT qApp->focusWindowChanged(nullptr);
+    EXPECT_NO_THROW(widgetNamed(app().frame(), "F5: Run"));
 }
 
 TEST(Preferences, APageThatRefusesStaysOpen) {
@@ -584,6 +701,17 @@ TEST(Preferences, PathsMayBeginAtTheHomeFolder) {
     EXPECT_EQ(app().preferences.ProjectsPath, ide.home / "my/work/");
     EXPECT_EQ(app().preferences.platforms.GetCurrent(), ide.home / "");
     EXPECT_EQ(app().preferences.DebugTraceFilePath, ide.home / "prints");
+}
+
+TEST(Preferences, FitASmallScreenWithLargeText) {
+    Ide ide({});
+    const QFont usual = QApplication::font();
+    QFont large("DejaVu Sans");
+    large.setPointSizeF(11 * 1.25);
+    QApplication::setFont(large);
+    constexpr int barAndCaption = 77; // of GNOME
+    EXPECT_LE(CPreferencesDlg(PreferencesPage::general).sizeHint().height(), 768 - barAndCaption);
+    QApplication::setFont(usual);
 }
 
 TEST(Preferences, KeysTurnThePagesAndTickTheBoxes) {

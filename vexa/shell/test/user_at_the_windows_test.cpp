@@ -67,14 +67,8 @@ TEST(UserAtTheWindows, AnswersNothingByTypingOn) {
     keys.giveBack();
     EXPECT_TRUE(eventually([&] { return text.text() == "color "; }));
 
-    dialogs.expect("VEXA", [](QWidget& dialog) {
-        for (const char character : std::string_view("new")) // the name for the dialog that was to come
-            QTest::keyClick(dialog.windowHandle(), character);
-        QTest::qWait(200); // for a button that was pressed
-        EXPECT_TRUE(dialog.isVisible());
-        click(dialog, "Yes");
-    });
-    EXPECT_EQ(userAtTheWindows().askOrCancel("Save?"), std::optional(true));
+    dialogs.expect("VEXA", [](QWidget& dialog) { QTest::keyClick(dialog.windowHandle(), Qt::Key_N); }); // at once
+    EXPECT_EQ(userAtTheWindows().askOrCancel("Save?"), std::optional(false));
 }
 
 // A path or an address of the project's author, and what the window says of it behind the question.
