@@ -129,8 +129,8 @@ TEST_F(Window, SettingsAndSerialNumberOutlastARestartAndTheLogIsShown) {
 }
 
 TEST_F(Window, StaysWhereItIsWhenItComesOnTopOfAllOthers) {
-    Desk desk;
     bool hasGone = false; // then the desktop takes it for a new one, and may announce it or put it behind
+    Desk desk;
     QObject::connect(desk.window.windowHandle(), &QWindow::visibleChanged, [&] { hasGone = true; });
     for (const bool isOnTop : {true, false}) {
         desk.choose("Always On Top");

@@ -70,7 +70,7 @@ TEST_F(NewProjects, AreNamedAheadWithoutAnsweringTheQuestionBefore) {
         dialogs.expect("VEXA", [](QWidget& dialog) {
             for (const char character : std::string_view("new"))
                 QTest::keyClick(dialog.windowHandle(), character);
-            EXPECT_TRUE(dialog.isVisible());
+            EXPECT_FALSE(widgetNamed(dialog, "No").isDown());
             click(dialog, "Cancel");
         });
         ide.run(command);

@@ -377,10 +377,12 @@ TEST_F(Frame, ADockedPaneIsInFrontOfItsTabsUnlessItWasOnlyPutAway) {
 
     pane.setFloating(true);
     EXPECT_TRUE(isInFront(neighbour));
+    CVexaDockablePane& last = frame.pane(Command::filesPane);
+    frame.tabifyDockWidget(&neighbour, &last);
+    last.ShowPane(true);
+    EXPECT_TRUE(isInFront(last));
     pane.setAtEdge(true);
-    pane.setAtEdge(false);
-    neighbour.ShowPane(true);
-    EXPECT_TRUE(isInFront(neighbour));
+    EXPECT_TRUE(isInFront(last));
 }
 
 TEST_F(Frame, APaneThatWasDraggedOutGetsAWindowThatTheDesktopKnows) {
@@ -707,7 +709,7 @@ TEST(Preferences, FitASmallScreenWithLargeText) {
     Ide ide({});
     const QFont usual = QApplication::font();
     QFont large("DejaVu Sans");
-    large.setPointSizeF(11 * 1.25);
+    large.setPointSizeF(15); // as high as that of GNOME
     QApplication::setFont(large);
     constexpr int barAndCaption = 77; // of GNOME
     EXPECT_LE(CPreferencesDlg(PreferencesPage::general).sizeHint().height(), 768 - barAndCaption);
