@@ -223,6 +223,7 @@ public:
 protected:
     static std::vector<com::Member<Self>> textMembers() {
         std::vector<com::Member<Self>> members = TextItemObject::itemMembers();
+        members.reserve(2 * members.size()); // GCC for ARM takes the room that it grows by for too small
         members.insert(members.end(), {
                                           com::getter<Self, &IPlixTextItem::get_FirstVisibleLine>(0x18FB),
                                           com::setter<Self, &IPlixTextItem::put_FirstVisibleLine>(0x18FB),
@@ -321,6 +322,7 @@ public:
     static std::span<const com::Member<CPlixGraphicsItem>> members() {
         static const auto table = [] {
             auto members = itemMembers();
+            members.reserve(2 * members.size()); // as above
             members.insert(members.end(),
                            {
                                com::getter<CPlixGraphicsItem, &IPlixGraphicsItem::get_CodecQuality>(0x1908),

@@ -200,6 +200,9 @@ TEST(Road, TheIdeDoesNotWaitLongForADeviceThatIsOutOfReach) {
     EXPECT_EQ(result.exitCode, 0) << result.output;
 }
 
+// Where systemd-coredump is installed, a program that has given up root's rights can't look for its leaks.
+const std::string asRootForUser1 = "SUDO_UID=1 ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 ";
+
 // Whether it is on the computer's port or on the cable.
 TEST(Road, LaunchLeavesTheDeviceOfAnotherUserAlone) {
     ProjectCopy lamps("samples/lamps"), page("samples/page");
@@ -211,8 +214,8 @@ TEST(Road, LaunchLeavesTheDeviceOfAnotherUserAlone) {
     const std::string second = "HOME=~/2 setpriv --reuid 2 --regid 2 --clear-groups launch ";
     const std::string output =
         runAlone(home, "mkdir ~/1 ~/2; chmod -R a+rwX ~ " + lamps / "" + " " + page / "" + ";" + first + lamps.image() +
-                           ";" + second + page.image() + "; HOME=~/1 SUDO_UID=1 launch --network " + page.image() +
-                           ";" + second + lamps.image())
+                           ";" + second + page.image() + "; HOME=~/1 " + asRootForUser1 + "launch --network " +
+                           page.image() + ";" + second + lamps.image())
             .output;
     const std::string refusal = "Another user of this computer runs a simulator, and only one can be reached. "
                                 "Theirs must be closed first.\n";
@@ -274,7 +277,7 @@ TEST(Road, PageAndEchoAnswerOverTheNetworkOfTheSameDevice) {
     const std::string user = "setpriv --reuid 1 --regid 1 --clear-groups ";
     const bool hasUser = !process::run({"/bin/sh", "-c", user + "test -x " + programPath("launch")}).exitCode;
     if (hasUser) process::run({"/usr/bin/env", "chown", "-R", "1", home / "", lamps / "", page / "", echo / ""});
-    const std::string asUser = hasUser ? user : "", asRoot = hasUser ? "SUDO_UID=1 " : "";
+    const std::string asUser = hasUser ? user : "", asRoot = hasUser ? asRootForUser1 : "";
     if (hasUser) {
         const auto alone =
             runInNetwork("PATH=/nowhere; /usr/bin/" + user + programPath("launch") + " --network " + page.image());

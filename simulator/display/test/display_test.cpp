@@ -402,8 +402,8 @@ TEST_F(DisplayPictures, OthersDrawNothing) {
                  {"compressed", 30, 1},
                  {"no bitmap", 0, 'b'},
                  {"header too short", 14, 12},
-                 {"header beyond the end", 17, -1},
-                 {"from top to bottom", 25, -1},
+                 {"header beyond the end", 17, '\xFF'},
+                 {"from top to bottom", 25, '\xFF'},
                  {"pixels elsewhere", 12, 15}};
     for (auto& [name, place, value] : cases) {
         std::string file = bitmap(8);
