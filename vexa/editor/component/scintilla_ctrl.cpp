@@ -1,11 +1,11 @@
 #include "vexa/editor/component/scintilla_ctrl.h"
 
 #include "common/look/look.h"
+#include "vexa/editor/component/accessible_text.h"
 #include "vexa/editor/text/words.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/frame/main_frame.h"
 
-#include <QAccessible>
 #include <QKeyEvent>
 
 namespace vexa {
@@ -26,6 +26,14 @@ CScintillaCtrl::CScintillaCtrl(QWidget* parent) : QsciScintillaBase(parent) {
     send(SCI_SETSELBACK, true, look::colours::selection);
     for (int margin = 0; margin < ask(SCI_GETMARGINS); ++margin)
         send(SCI_SETMARGINWIDTHN, margin, 0);
+    QAccessible::installFactory(answerReaders); // the last one is asked first, before the component's own
+    // The component tells readers where the caret goes only while its own answers are in use.
+    connect(this, &QsciScintillaBase::SCN_UPDATEUI, this, [this, last = -1]() mutable {
+        if (!QAccessible::isActive() || GetCurrentPos() == last) return;
+        last = GetCurrentPos();
+        QAccessibleTextCursorEvent moved(this, int(send(SCI_COUNTCHARACTERS, 0, last)));
+        QAccessible::updateAccessibility(&moved);
+    });
 }
 
 std::string_view CScintillaCtrl::textView() const {
@@ -155,14 +163,6 @@ void CScintillaCtrl::IndicatorFillRange(int indicator, TextRange range) {
 void CScintillaCtrl::IndicatorClear(int indicator) {
     send(SCI_SETINDICATORCURRENT, indicator);
     send(SCI_INDICATORCLEARRANGE, 0, GetLength());
-}
-
-// For a screen reader the component counts all characters before the caret whenever that has moved, also when there is
-// no reader, as long as its side of the interface exists.
-void CScintillaCtrl::paintEvent(QPaintEvent* event) {
-    if (!QAccessible::isActive())
-        QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(QAccessible::queryAccessibleInterface(this)));
-    QsciScintillaBase::paintEvent(event);
 }
 
 void CScintillaCtrl::focusInEvent(QFocusEvent* event) {

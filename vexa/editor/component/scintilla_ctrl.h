@@ -95,7 +95,6 @@ public:
     bool HasIndicator(int indicator, int position) const { return send(SCI_INDICATORVALUEAT, indicator, position); }
 
 protected:
-    void paintEvent(QPaintEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;

@@ -2,6 +2,7 @@
 #include "vexa/editor/views/markers.h"
 #include "vexa/shell/preferences/colours_page.h"
 
+#include <QAccessible>
 #include <QScrollBar>
 #include <random>
 
@@ -144,4 +145,14 @@ TEST_F(Appearance, PreferencesActOnOpenViewsAndAreKept) {
     ASSERT_TRUE(ide.open(pathOf("demo.kpr")));
     expectPreferred();
     EXPECT_EQ(settingsKey("Preferences").child("Colors").number("Current line"), 0x030201);
+}
+
+TEST_F(Appearance, AScreenReaderFindsEveryCharacterAndTheEnd) {
+    open({{"main.kbs", "a😀\tb"}});
+    const QAccessibleTextInterface& text = *QAccessible::queryAccessibleInterface(&editor())->textInterface();
+    EXPECT_EQ(text.text(1, 2), "😀");
+    for (int character = 0; character < text.characterCount(); ++character)
+        EXPECT_EQ(text.characterRect(character).right() + 1, text.characterRect(character + 1).x()) << character;
+    int start = 0, end = 0;
+    EXPECT_EQ(text.textAtOffset(-1, QAccessible::WordBoundary, &start, &end), "b"); // -1 is the end
 }
