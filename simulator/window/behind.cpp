@@ -5,43 +5,85 @@
 #include <QWidget>
 
 #include <array>
+#include <cstring>
 #include <memory>
 #include <xcb/xcb.h>
 
+namespace {
+
+xcb_connection_t* desktop() { return qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection(); }
+xcb_window_t root() { return xcb_setup_roots_iterator(xcb_get_setup(desktop())).data->root; }
+
+xcb_atom_t atom(std::string_view name) {
+    const auto cookie = xcb_intern_atom(desktop(), false, uint16_t(name.size()), name.data());
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
+        xcb_intern_atom_reply(desktop(), cookie, nullptr), &free);
+    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+}
+
+xcb_window_t windowIn(std::string_view property, xcb_window_t owner) {
+    const auto cookie = xcb_get_property(desktop(), false, owner, atom(property), XCB_ATOM_WINDOW, 0, 1);
+    const std::unique_ptr<xcb_get_property_reply_t, decltype(&free)> reply(
+        xcb_get_property_reply(desktop(), cookie, nullptr), &free);
+    const bool isSet = reply && xcb_get_property_value_length(reply.get()) == sizeof(xcb_window_t);
+    return isSet ? *static_cast<const xcb_window_t*>(xcb_get_property_value(reply.get())) : XCB_NONE;
+}
+
+// The main one of the program in which the user works. The keys may be in a pane that was dragged out of it.
+xcb_window_t usersWindow() {
+    xcb_window_t window = XCB_NONE, owner = windowIn("_NET_ACTIVE_WINDOW", root());
+    for (int level = 0; owner && owner != root() && level < 10; ++level) { // some belong to themselves
+        window = owner;
+        owner = windowIn("WM_TRANSIENT_FOR", window);
+    }
+    return window;
+}
+
+template <class Event> void send(const Event& event) {
+    std::array<char, 32> bytes{}; // of every event, however short
+    std::memcpy(bytes.data(), &event, sizeof event);
+    xcb_send_event(desktop(), false, root(), XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                   bytes.data());
+    xcb_flush(desktop());
+}
+
+void ask(xcb_window_t window, std::string_view message, std::array<uint32_t, 3> details) {
+    xcb_client_message_event_t event{};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = window;
+    event.type = atom(message);
+    std::ranges::copy(details, event.data.data32);
+    send(event);
+}
+
+void putBehind(xcb_window_t other, QWidget& own) {
+    xcb_configure_request_event_t event{};
+    event.response_type = XCB_CONFIGURE_REQUEST;
+    event.value_mask = XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE;
+    event.window = xcb_window_t(own.winId());
+    event.sibling = other;
+    event.stack_mode = XCB_STACK_MODE_BELOW;
+    // This is all that Xfce knows, and GNOME refuses it to a program in which nobody works.
+    other ? send(event) : own.lower();
+    constexpr uint32_t asTheUser = 2;
+    ask(event.window, "_NET_RESTACK_WINDOW", {asTheUser, other, XCB_STACK_MODE_BELOW});
+}
+
+}
+
 void showBehind(QWidget& window) {
     if (QGuiApplication::platformName() != "xcb") return window.show();
-    xcb_connection_t* desktop = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
-    const auto id = xcb_window_t(window.winId());
-    const auto atom = [desktop](std::string_view name) {
-        const auto cookie = xcb_intern_atom(desktop, false, uint16_t(name.size()), name.data());
-        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
-            xcb_intern_atom_reply(desktop, cookie, nullptr), &free);
-        return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
-    };
-    const auto ask = [=](std::string_view message, std::array<uint32_t, 3> details) {
-        xcb_client_message_event_t event{};
-        event.response_type = XCB_CLIENT_MESSAGE;
-        event.format = 32;
-        event.window = id;
-        event.type = atom(message);
-        std::ranges::copy(details, event.data.data32);
-        xcb_send_event(desktop, false, xcb_setup_roots_iterator(xcb_get_setup(desktop)).data->root,
-                       XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
-                       reinterpret_cast<const char*>(&event));
-        xcb_flush(desktop);
-    };
-
     // GNOME and KDE announce a new window that lies behind another, but none that is missing from the task bar.
+    const auto id = xcb_window_t(window.winId());
     const xcb_atom_t isHidden = atom("_NET_WM_STATE_SKIP_TASKBAR");
-    xcb_change_property(desktop, XCB_PROP_MODE_APPEND, id, atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &isHidden);
+    xcb_change_property(desktop(), XCB_PROP_MODE_APPEND, id, atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &isHidden);
     window.show();
-    // This is all that Xfce knows, and GNOME refuses it to a program in which nobody works.
-    if (window.parentWidget()) window.parentWidget()->lower(); // a window brings the one that it belongs to
-    window.lower();
-    constexpr uint32_t asTheUser = 2;
-    ask("_NET_RESTACK_WINDOW", {asTheUser, XCB_NONE, XCB_STACK_MODE_BELOW});
+    const xcb_window_t other = usersWindow();
+    if (window.parentWidget()) putBehind(other, *window.parentWidget()); // a window brings the one that it belongs to
+    putBehind(other, window);
     QTimer::singleShot(500, &window, [=] {
         constexpr uint32_t remove = 0;
-        ask("_NET_WM_STATE", {remove, isHidden, atom("_NET_WM_STATE_DEMANDS_ATTENTION")});
+        ask(id, "_NET_WM_STATE", {remove, isHidden, atom("_NET_WM_STATE_DEMANDS_ATTENTION")});
     });
 }
