@@ -160,9 +160,13 @@ void CMainFrame::focus(QWidget& part) {
 }
 
 void CMainFrame::turnBack() {
-    if (QGuiApplication::focusWindow() == writtenIn_) return; // the next change is the user's
+    if (QGuiApplication::applicationState() != Qt::ApplicationActive) return; // the user is at another program
+    if (QGuiApplication::focusWindow() == writtenIn_) return;                 // the next change is the user's
     asker_ = writtenIn_;
     forgetAsker();
+    QTimer::singleShot(100, this, [this] {
+        if (asker_ && !hasKeysHere()) activateWindow(); // KDE may turn to a device that has started meanwhile
+    });
 }
 
 // The window manager may turn to another program, and the user to any window later.
