@@ -105,8 +105,11 @@ void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {
     workspace("State", state);
     if (workspace.isLoading()) storedSum = checkSum(); // earlier versions didn't store one
     workspace("CheckSum", storedSum);
+    bool wasMaximized = isMaximized();
+    workspace("Maximized", wasMaximized);
     if (storedSum != checkSum()) geometry = geometryNow, state = stateNow;
-    if (geometry != geometryNow) restoreGeometry(QByteArray::fromHex(geometry.c_str()));
+    const bool hasPlace = geometry == geometryNow || restoreGeometry(QByteArray::fromHex(geometry.c_str()));
+    if (!hasPlace && wasMaximized) setWindowState(Qt::WindowMaximized); // on a much larger or smaller screen
     if (state != stateNow) restoreState(QByteArray::fromHex(state.c_str()));
     for (const auto& [command, bar] : bars()) {
         bool isShown = workspace.isLoading() || !bar->isHidden();

@@ -639,6 +639,16 @@ TEST_F(Frame, ALayoutThatWasSpoiltByHandIsNotTaken) {
     EXPECT_TRUE(app().frame().isVisible() && app().frame().centralWidget()->width() > 100);
 }
 
+TEST_F(Frame, StaysMaximisedWhereItsPlaceIsNotTaken) {
+    app().frame().showMaximized();
+    ide.quit();
+    settings::Key workspace = settingsKey("Workspace");
+    workspace.set("Geometry", "00"); // Qt refuses that of a much larger screen as well
+    workspace.removeValue("CheckSum");
+    ide.start();
+    EXPECT_TRUE(app().frame().isMaximized());
+}
+
 TEST_F(Frame, OpensWhereNothingCanBeWrittenBesideTheSettings) {
     ide.quit();
     files::replace(ide.home / "blocked", "");
