@@ -40,7 +40,8 @@ QString inOneLine(const QString& foreign) {
 
 QWidget* frontWindow() {
     if (QWidget* modal = QApplication::activeModalWidget()) return modal;
-    if (QWidget* active = QApplication::activeWindow()) return active;
+    QWidget* active = QApplication::activeWindow();
+    if (active && active->windowType() != Qt::Popup) return active; // a menu is deleted when it closes
     // None is active between two messages in a row, nor while the user is at another program.
     for (QWidget* window : QApplication::topLevelWidgets())
         if (window->isVisible() && window->inherits("QMainWindow")) return window;

@@ -100,4 +100,15 @@ TEST_F(Look, AMessageHasAnOwnerWhileNoWindowIsActive) {
     EXPECT_EQ(look::frontWindow(), &window);
 }
 
+TEST_F(Look, AMessageDoesNotBelongToAMenuThatIsAboutToGo) {
+    QMainWindow window;
+    window.show();
+    QMenu menu(&window);
+    menu.addAction("Copy");
+    menu.popup({});
+    menu.close();
+    QApplication::processEvents(); // only now it becomes the active window
+    EXPECT_EQ(look::frontWindow(), &window);
+}
+
 }
