@@ -15,6 +15,8 @@ namespace {
 
 int answers = 0; // events of the main thread that are being answered, one within the other
 
+void end();
+
 class Program : public QApplication {
 public:
     using QApplication::QApplication;
@@ -22,6 +24,7 @@ public:
 private:
     bool notify(QObject* receiver, QEvent* event) override {
         if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
+        if (event->type() == QEvent::Quit && answers > 1) return end(), true; // a logout
         const QScopedValueRollback answering(answers, answers + 1);
         return QApplication::notify(receiver, event);
     }

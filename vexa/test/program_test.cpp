@@ -11,7 +11,7 @@
 #include <gmock/gmock.h>
 
 // Opens a sample, and ends the program from outside as soon as that is done.
-static int openAndEnd(const char* transport) {
+static int openAndEnd(const char* transport, int signal) {
     const TemporaryFolder home;
     std::filesystem::copy(sourcePath("samples/counter"), home / "counter");
     const std::string project = home / "counter/counter.kpr", settings = home / ".config/kavor/settings.ini";
@@ -19,19 +19,23 @@ static int openAndEnd(const char* transport) {
     file.set("project", "transport", transport);
     files::replace(project, file.content());
     process::Child program({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "HOME=" + home / "",
-                            "QT_QPA_PLATFORM=offscreen", programPath("vexa"), project});
+                            "QT_QPA_PLATFORM=offscreen", "LD_PRELOAD=" + programPath("../tests/liblogout.so"),
+                            programPath("vexa"), project});
     const auto isRemembered = [&] {
         return files::exists(settings) && files::readText(settings).find(project) != std::string::npos;
     };
     EXPECT_TRUE(eventually(isRemembered));
     EXPECT_TRUE(files::exists(home / "counter/vexa.")); // the lock of an open project
-    kill(program.id(), SIGTERM);
+    kill(program.id(), signal);
     const int result = program.wait();
     EXPECT_FALSE(files::exists(home / "counter/vexa."));
     return result;
 }
 
 TEST(Program, OpensTheProjectThatItIsGivenAndEndsAsItsUserWould) {
-    EXPECT_EQ(openAndEnd("UDP"), 0);
-    EXPECT_EQ(openAndEnd("unknown"), 0); // under the message that tells of it
+    constexpr int logout = SIGUSR1;
+    for (const int signal : {SIGTERM, logout}) {
+        EXPECT_EQ(openAndEnd("UDP", signal), 0) << signal;
+        EXPECT_EQ(openAndEnd("unknown", signal), 0) << signal; // under the message that tells of it
+    }
 }
