@@ -214,7 +214,7 @@ bool CProjectDoc::SaveModified() {
     const bool holdsOther = knownFile_.holdsOther(path());
     const bool isUnwanted = holdsOther && !knownFile_.isAdopted(); // the user has declined to reload it
     if (ProjectContent content = contentOf(*file_); content != stored_ || isUnwanted || !files::exists(path())) {
-        if (holdsOther && !mayReplaceOutsideChange(path())) return saveUserFile(), false;
+        if (holdsOther && !mayReplaceOutsideChange(path())) return forgetFileTime(), saveUserFile(), false;
         StoreOpenState();
         try {
             if (content == repaired_ && knownFile_.isAdopted()) leaveLinkedFile(path());

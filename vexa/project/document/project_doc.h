@@ -29,7 +29,7 @@ public:
 
     std::string saveUserFile(); // gives why marks of the user's would be lost
     bool noticeOutsideChange();
-    void forgetFileTime() { knownFile_ = {}; }
+    void forgetFileTime() { knownFile_.forget(); }
     bool hasUnsavedContent() const { return contentOf(*file_) != stored_; }
 
     const CPlatformDesc& platform() const { return platform_; }

@@ -315,6 +315,7 @@ TEST_F(Reloading, ThatIsDeclinedOrImpossibleLetsTheNextSaveWriteTheProject) {
     ide.run(Command::build);
     EXPECT_EQ(read("p/p.kpr"), theirs);
     EXPECT_THAT(read("p/p.kprusr"), HasSubstr("breakpoints=2"));
+    EXPECT_TRUE(app().projects->noticeOutsideChange()); // who declines is asked about reloading next
     ide.run(Command::build);
     ASSERT_TRUE(ide.waitFor(State::built));
     const std::string question = "p.kpr has been modified outside of VEXA.\n"

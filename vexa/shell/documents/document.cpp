@@ -27,7 +27,7 @@ void CVexaDocument::SetModifiedFlag(bool isModified) {
 }
 
 bool CVexaDocument::DoFileSave() {
-    if (hasOutsideChange() && !mayReplaceOutsideChange(path_)) return false;
+    if (hasOutsideChange() && !mayReplaceOutsideChange(path_)) return file_.forget(), false;
     try {
         if (!OnSaveDocument()) return false;
     } catch (const errors::SystemError& error) {

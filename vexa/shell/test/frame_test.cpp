@@ -209,14 +209,19 @@ TEST_F(Frame, SavingAsksBeforeItReplacesWhatAnotherProgramHasWritten) {
     comeBack(); // or the window asks first
     change(2, "mine");
     changeAllOutside("theirs", 10);
-    ide.user.answers = {false};
-    ide.run(Command::save);
-    EXPECT_EQ(files::readText(documents[2]->path()), "theirs");
+    ide.user.answers = {false, false};
+    DialogAnswers answers;
+    for (int time = 0; time < 2; ++time) {
+        ide.run(Command::save);
+        EXPECT_EQ(files::readText(documents[2]->path()), "theirs");
+        answers.expect("VEXA", [](QWidget& dialog) { click(dialog, "No to All"); }); // whether to reload it
+        comeBack();
+    }
     ide.run(Command::save);
     EXPECT_EQ(files::readText(documents[2]->path()), "mine");
     const std::string question = "c.kbs has been modified outside of VEXA.\n"
                                  "Save it all the same? The other changes will be lost.";
-    EXPECT_THAT(ide.user.heard, ElementsAre(question, question));
+    EXPECT_THAT(ide.user.heard, ElementsAre(question, question, question));
 }
 
 TEST_F(Frame, WhatAFileSaysCountsAndNotItsDate) {
