@@ -105,9 +105,15 @@ std::vector<std::string> UpToDate::includes() const {
     return names;
 }
 
+// Memory sticks and some network drives know only whole seconds, and of those only every other one. What is written
+// from now on may get the same time.
+bool UpToDate::mayComeAgain(int64_t time) const { return time % 1'000'000'000 == 0 && time + 2'000'000'000 >= start_; }
+
 UpToDate::FileState UpToDate::judged(const std::string& path) const {
     const std::optional<files::Times> times = files::times(path);
-    const auto isOfThisBuild = [&](int64_t time) { return time >= start_ && time <= Host::current().time(); };
+    const auto isOfThisBuild = [&](int64_t time) {
+        return (time >= start_ || mayComeAgain(time)) && time <= Host::current().time();
+    };
     const bool isNew = times && (isOfThisBuild(times->written) || isOfThisBuild(times->changed));
     return {path, times, !compilersHaveRun_ || !isNew};
 }
@@ -123,8 +129,9 @@ const UpToDate::FileState& UpToDate::state(const std::string& name) {
 // Empty when it can't be read, or changes in this moment. Other permissions, a link from elsewhere or a copy of the
 // whole project change only the time of the last change.
 std::string_view UpToDate::contentOf(const FileState& file) {
-    const auto textOf = [](const files::Times& times) {
-        return std::to_string(times.written) + ' ' + std::to_string(times.changed) + ' ' +
+    const auto textOf = [this](const files::Times& times) {
+        const std::string onlyNow = mayComeAgain(times.changed) ? std::to_string(start_) + ' ' : "";
+        return onlyNow + std::to_string(times.written) + ' ' + std::to_string(times.changed) + ' ' +
                std::to_string(times.number) + ' ';
     };
     const std::string times = textOf(*file.times);

@@ -43,6 +43,7 @@ private:
         bool isSure = true;
     };
     std::vector<std::string> includes() const; // of the object that was loaded last
+    bool mayComeAgain(int64_t time) const;
     FileState judged(const std::string& path) const;
     const FileState& state(const std::string& name);
     std::string_view contentOf(const FileState& file);
