@@ -15,10 +15,17 @@ bool ProjectLock::acquire(const std::string& projectFolder) {
     release();
     path_ = path::join(files::resolve(projectFolder), "vexa.");
     for (;;) {
-        descriptor_ = open(path_.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
+        constexpr int flags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+        descriptor_ = open(path_.c_str(), O_RDWR | O_CREAT | flags, 0666); // NFS locks only what one may write
+        if (descriptor_ < 0) {
+            if (errno == EINVAL) path_ = path::folderOf(path_);  // no name ends with a dot on NTFS
+            descriptor_ = open(path_.c_str(), O_RDONLY | flags); // another user's file
+        }
         if (descriptor_ < 0) return true;
-        if (flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
-            const bool isHeld = errno == EWOULDBLOCK;
+        int failure = flock(descriptor_, LOCK_EX | LOCK_NB);
+        if (failure && errno == EBADF) failure = flock(descriptor_, LOCK_SH | LOCK_NB); // another user's on NFS
+        if (failure) {
+            const bool isHeld = errno == EWOULDBLOCK || errno == EACCES; // the latter on SMB
             letGo();
             return !isHeld;
         }
