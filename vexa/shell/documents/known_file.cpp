@@ -28,6 +28,7 @@ bool KnownFile::noticeChange(const std::string& path, uint64_t mostBytes) try {
 
 bool KnownFile::holdsOther(const std::string& path, uint64_t mostBytes) const {
     KnownFile now = *this;
+    now.lastTouched_ = 0; // a network drive tells late that it has been touched
     now.noticeChange(path, mostBytes);
     return !now.isAdopted() && files::exists(path);
 }

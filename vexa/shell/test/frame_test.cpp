@@ -14,7 +14,9 @@
 #include <QTcpSocket>
 #include <QTextBrowser>
 #include <QToolButton>
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/mman.h>
 
 using namespace vexa;
 using testing::ElementsAre;
@@ -222,6 +224,24 @@ TEST_F(Frame, SavingAsksBeforeItReplacesWhatAnotherProgramHasWritten) {
     const std::string question = "c.kbs has been modified outside of VEXA.\n"
                                  "Save it all the same? The other changes will be lost.";
     EXPECT_THAT(ide.user.heard, ElementsAre(question, question, question));
+}
+
+// As network drives do for a while.
+TEST_F(Frame, SavingAsksAlsoWhenTheDateDoesntTellOfTheChange) {
+    const std::string path = ide.home / "shared.kbs";
+    files::replace(path, "mine");
+    const int file = files::openDescriptor(path, O_RDWR);
+    char* text = static_cast<char*>(mmap(nullptr, 4, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0));
+    close(file);
+    ASSERT_NE(text, MAP_FAILED);
+    text[0] = 'M'; // from now on the file is written without a new date
+    KnownFile known;
+    known.noticeChange(path);
+    known.adopt();
+    EXPECT_FALSE(known.holdsOther(path));
+    text[0] = 'f';
+    EXPECT_TRUE(known.holdsOther(path));
+    munmap(text, 4);
 }
 
 TEST_F(Frame, WhatAFileSaysCountsAndNotItsDate) {
