@@ -7,14 +7,17 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <utility>
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <pwd.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -142,6 +145,17 @@ std::string followLinks(std::string path) {
         path = next.starts_with('/') ? next : std::string(path::folderOf(path)) + next;
     }
     fail(path, ELOOP);
+}
+
+// Whether the system would delete the file and refuse the one that is to take its place.
+bool mustLeaveFirst(const std::string& path) {
+    if (!isOnSmb(path)) return false;
+    const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return false;
+    fcntl(descriptor, F_SETSIG, SIGURG); // else whoever opens it in this moment ends this program
+    const bool isInUse = fcntl(descriptor, F_SETLEASE, F_WRLCK) != 0;
+    close(descriptor);
+    return isInUse;
 }
 
 std::string runningFile() { return std::filesystem::read_symlink("/proc/self/exe").string(); }
@@ -275,6 +289,11 @@ std::optional<int64_t> lastWriteTime(std::string_view path) {
     return found ? std::optional(found->written) : std::nullopt;
 }
 
+bool isOnSmb(const std::string& path) {
+    struct statfs drive;
+    return statfs(path.c_str(), &drive) == 0 && uint32_t(drive.f_type) == SMB2_SUPER_MAGIC;
+}
+
 std::vector<uint8_t> read(std::string_view path) { return readAll<std::vector<uint8_t>>(path); }
 std::string readText(std::string_view path) { return readAll<std::string>(path); }
 
@@ -334,7 +353,14 @@ void Replacement::commit(Content content) {
     if (!temporary_.empty() && content == Content::unique && fdatasync(descriptor_) != 0) fail(target_);
     if (close(std::exchange(descriptor_, -1)) != 0) fail(target_);
     if (temporary_.empty()) return;
-    if (rename(temporary_.c_str(), target_.c_str()) != 0) fail(target_);
+    const std::string old = temporary_ + '~'; // gone as soon as nobody reads it any more
+    const bool hasLeft = mustLeaveFirst(target_) && rename(target_.c_str(), old.c_str()) == 0;
+    if (rename(temporary_.c_str(), target_.c_str()) != 0) {
+        const int error = errno;
+        if (hasLeft) rename(old.c_str(), target_.c_str());
+        fail(target_, error);
+    }
+    if (hasLeft) unlink(old.c_str());
     temporary_.clear();
 }
 

@@ -36,6 +36,8 @@ struct Times {
 std::optional<Times> times(std::string_view path); // none when the file can't be read
 std::optional<int64_t> lastWriteTime(std::string_view path);
 
+bool isOnSmb(const std::string& path); // a network drive where a file that is open is in the way of the next one
+
 std::vector<uint8_t> read(std::string_view path); // fails beyond 2 GB
 std::string readText(std::string_view path);
 

@@ -78,7 +78,8 @@ bool isUnchanged(const struct stat& a, const struct stat& b) {
            a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
 }
 
-// The file as it was read last. It stays open, so that no newer file can look like it.
+// The file as it was read last. It stays open, so that no newer file can look like it, but not on SMB, where it
+// would be in the way of that one. There it is read again before each change, for the drive tells late of another's.
 class Store {
 public:
     static Store& instance() {
@@ -112,6 +113,7 @@ public:
         if (changing_) return change(content_);
         process::NamedLock lock(folder() + "settings.lock");
         lock.acquire();
+        if (opened_ < 0) forget();
         refresh();
         changing_ = true;
         try {
@@ -131,6 +133,7 @@ private:
     void forget() {
         if (opened_ >= 0) close(opened_);
         opened_ = -1;
+        isKnown_ = false;
         content_ = {};
     }
 
@@ -140,17 +143,20 @@ private:
             if (errno != ENOENT) throw errors::SystemError(errors::last(), path());
             return forget();
         }
-        if (opened_ >= 0 && isUnchanged(now, known_)) return;
+        if (isKnown_ && isUnchanged(now, known_)) return;
         forget();
         opened_ = open(path().c_str(), O_RDONLY | O_CLOEXEC);
         if (opened_ < 0 || fstat(opened_, &known_) != 0) throw errors::SystemError(errors::last(), path());
         content_ = ini::File::parse(files::readText("/proc/self/fd/" + std::to_string(opened_)));
+        isKnown_ = true;
+        if (files::isOnSmb(path())) close(std::exchange(opened_, -1));
     }
 
     std::recursive_mutex mutex_;
     std::string folder_;
     ini::File content_;
     int opened_ = -1;
+    bool isKnown_ = false;
     struct stat known_;
     bool changing_ = false;
 };
