@@ -21,22 +21,24 @@ xcb_atom_t atom(std::string_view name) {
     return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
 }
 
-xcb_window_t windowIn(std::string_view property, xcb_window_t owner) {
-    const auto cookie = xcb_get_property(desktop(), false, owner, atom(property), XCB_ATOM_WINDOW, 0, 1);
+std::string read(std::string_view property, xcb_window_t owner) {
+    const auto cookie = xcb_get_property(desktop(), false, owner, atom(property), XCB_ATOM_ANY, 0, 4096);
     const std::unique_ptr<xcb_get_property_reply_t, decltype(&free)> reply(
         xcb_get_property_reply(desktop(), cookie, nullptr), &free);
-    const bool isSet = reply && xcb_get_property_value_length(reply.get()) == sizeof(xcb_window_t);
-    return isSet ? *static_cast<const xcb_window_t*>(xcb_get_property_value(reply.get())) : XCB_NONE;
+    if (!reply) return {};
+    return {static_cast<const char*>(xcb_get_property_value(reply.get())),
+            size_t(xcb_get_property_value_length(reply.get()))};
 }
 
-// The main one of the program in which the user works. The keys may be in a pane that was dragged out of it.
-xcb_window_t usersWindow() {
-    xcb_window_t window = XCB_NONE, owner = windowIn("_NET_ACTIVE_WINDOW", root());
-    for (int level = 0; owner && owner != root() && level < 10; ++level) { // some belong to themselves
-        window = owner;
-        owner = windowIn("WM_TRANSIENT_FOR", window);
+// The IDE's main one, also when the user has turned to another program meanwhile.
+xcb_window_t ideWindow() {
+    const std::string stack = read("_NET_CLIENT_LIST_STACKING", root()); // the topmost is the last
+    for (size_t end = stack.size(); end >= sizeof(xcb_window_t); end -= sizeof(xcb_window_t)) {
+        xcb_window_t window;
+        std::memcpy(&window, &stack[end - sizeof window], sizeof window);
+        if (read("WM_CLASS", window).starts_with("vexa") && read("WM_TRANSIENT_FOR", window).empty()) return window;
     }
-    return window;
+    return XCB_NONE;
 }
 
 template <class Event> void send(const Event& event) {
@@ -79,7 +81,7 @@ void showBehind(QWidget& window) {
     const xcb_atom_t isHidden = atom("_NET_WM_STATE_SKIP_TASKBAR");
     xcb_change_property(desktop(), XCB_PROP_MODE_APPEND, id, atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &isHidden);
     window.show();
-    const xcb_window_t other = usersWindow();
+    const xcb_window_t other = ideWindow();
     if (window.parentWidget()) putBehind(other, *window.parentWidget()); // a window brings the one that it belongs to
     putBehind(other, window);
     QTimer::singleShot(500, &window, [=] {

@@ -2,5 +2,6 @@
 
 class QWidget;
 
-// Shows a new window just behind the one in which the user works. The desktop doesn't tell the user of it.
+// Shows a new window just behind the IDE, or behind all others where there is none. The desktop doesn't tell the user
+// of it.
 void showBehind(QWidget& window);
