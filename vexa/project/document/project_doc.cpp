@@ -52,8 +52,7 @@ void CProjectDoc::load(const std::string& path) {
     } catch (const com::ComError&) {
         throw ProjectRefusal("Unable to create Project File object");
     }
-    knownFile_.noticeChange(path);
-    knownFile_.adopt();
+    knownFile_.adopt(path);
     com::check(file_->Load(Bstr(path)));
     stored_ = contentOf(*file_);
     storedMarks_ = marksIn(*file_);
@@ -224,8 +223,7 @@ bool CProjectDoc::SaveModified() {
             return false;
         }
         stored_ = std::move(content);
-        knownFile_.noticeChange(path());
-        knownFile_.adopt();
+        knownFile_.adopt(path());
     }
     const std::string failure = saveUserFile();
     if (!failure.empty() && !areMarksLost_)

@@ -53,8 +53,7 @@ bool CVexaDocument::SaveModified() {
 
 void CVexaDocument::UpdateFileTime() {
     const bool wasKept = !file_.isAdopted();
-    file_.noticeChange(path_, mostBytes());
-    file_.adopt();
+    file_.adopt(path_, mostBytes());
     if (wasKept) app().documents.titleChanged(*this);
 }
 

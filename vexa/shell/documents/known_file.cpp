@@ -26,6 +26,13 @@ bool KnownFile::noticeChange(const std::string& path, uint64_t mostBytes) try {
     return false;
 }
 
+// Two saves may have the same time, on drives that know only whole seconds.
+void KnownFile::adopt(const std::string& path, uint64_t mostBytes) {
+    lastTouched_ = 0;
+    noticeChange(path, mostBytes);
+    adopt();
+}
+
 bool KnownFile::holdsOther(const std::string& path, uint64_t mostBytes) const {
     KnownFile now = *this;
     now.lastTouched_ = 0; // a network drive tells late that it has been touched

@@ -15,6 +15,7 @@ public:
     bool noticeChange(const std::string& path, uint64_t mostBytes = INT32_MAX);
     // The document now says the same. When the user keeps it although the file has changed, it doesn't any more.
     void adopt() { adopted_ = digest_; }
+    void adopt(const std::string& path, uint64_t mostBytes = INT32_MAX); // which was just read or written
     bool isAdopted() const { return adopted_ == digest_; }
     void forget() { lastTouched_ = 0, digest_ = 0; } // so that it is noticed again
     // Whether saving the document would lose what the file says.

@@ -236,11 +236,12 @@ TEST_F(Frame, SavingAsksAlsoWhenTheDateDoesntTellOfTheChange) {
     ASSERT_NE(text, MAP_FAILED);
     text[0] = 'M'; // from now on the file is written without a new date
     KnownFile known;
-    known.noticeChange(path);
-    known.adopt();
+    known.adopt(path);
     EXPECT_FALSE(known.holdsOther(path));
     text[0] = 'f';
     EXPECT_TRUE(known.holdsOther(path));
+    known.adopt(path); // saved twice in a second, on a drive that knows only whole ones
+    EXPECT_FALSE(known.holdsOther(path));
     munmap(text, 4);
 }
 
