@@ -30,13 +30,18 @@ std::string read(std::string_view property, xcb_window_t owner) {
             size_t(xcb_get_property_value_length(reply.get()))};
 }
 
-// The IDE's main one, also when the user has turned to another program meanwhile.
+// The IDE's main one, also when the user has turned to another program or to the help meanwhile. Above it may lie
+// another IDE, on another desktop.
 xcb_window_t ideWindow() {
     const std::string stack = read("_NET_CLIENT_LIST_STACKING", root()); // the topmost is the last
+    const std::string shownDesktop = read("_NET_CURRENT_DESKTOP", root()), allDesktops = "\xFF\xFF\xFF\xFF";
     for (size_t end = stack.size(); end >= sizeof(xcb_window_t); end -= sizeof(xcb_window_t)) {
         xcb_window_t window;
         std::memcpy(&window, &stack[end - sizeof window], sizeof window);
-        if (read("WM_CLASS", window).starts_with("vexa") && read("WM_TRANSIENT_FOR", window).empty()) return window;
+        const std::string desktop = read("_NET_WM_DESKTOP", window);
+        if ((desktop == shownDesktop || desktop == allDesktops) && read("WM_CLASS", window).starts_with("vexa") &&
+            read("WM_TRANSIENT_FOR", window).empty() && read("WM_NAME", window) != "VEXA Help")
+            return window;
     }
     return XCB_NONE;
 }

@@ -4,6 +4,7 @@
 #include <QWidget>
 
 #include <X11/XKBlib.h> // last: its macros take names that Qt uses
+#include <X11/Xutil.h>
 
 namespace vexa {
 
@@ -19,11 +20,25 @@ LockKeys lockKeys() {
     return {bool(state.locked_mods & LockMask), bool(state.locked_mods & Mod2Mask)};
 }
 
-bool hasKeysHere() {
+static Window focusOfAll() {
     Window focus = None;
     int unused;
     if (display()) XGetInputFocus(display(), &focus, &unused);
+    return focus;
+}
+
+bool hasKeysHere() {
+    const Window focus = focusOfAll();
     return focus == None || focus == PointerRoot || QWidget::find(focus);
+}
+
+bool hasDeviceKeys() {
+    XClassHint owner;
+    if (hasKeysHere() || !XGetClassHint(display(), focusOfAll(), &owner)) return false;
+    const bool isDevice = owner.res_name == std::string_view("simulator");
+    XFree(owner.res_name);
+    XFree(owner.res_class);
+    return isDevice;
 }
 
 }

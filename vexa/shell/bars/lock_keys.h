@@ -11,5 +11,6 @@ LockKeys lockKeys();
 // Whether the keys come to a window of this program, as far as anybody can tell. Qt itself learns late that the user
 // has turned to another one.
 bool hasKeysHere();
+bool hasDeviceKeys(); // whether they come to the simulated device
 
 }

@@ -168,7 +168,7 @@ void CMainFrame::turnBack() {
     asker_ = writtenIn_;
     forgetAsker();
     QTimer::singleShot(100, this, [this] {
-        if (asker_ && !hasKeysHere()) activateWindow(); // KDE may turn to a device that has started meanwhile
+        if (asker_ && hasDeviceKeys()) activateWindow(); // KDE may turn to one that has started meanwhile
     });
 }
 
@@ -182,9 +182,10 @@ void CMainFrame::forgetAsker() {
 // Behind a dialog, window managers turn to a window of their choice, and the next key might change the source. They
 // refuse to turn to another one before they have done that.
 void CMainFrame::focusMoved(QWindow* now) {
-    keyBar_->UpdateLabels({});                            // whoever has the keys now learns that they are released
-    if (!now || now->type() == Qt::Popup) return;         // to another program, or a menu, which may lead to a dialog
-    if (now->isModal() || QGuiApplication::modalWindow()) // or the help on it
+    keyBar_->UpdateLabels({});                              // whoever has the keys now learns that they are released
+    const bool isAsking = QGuiApplication::modalWindow();   // perhaps by a dialog of GNOME's, which is no window here
+    if (now ? now->type() == Qt::Popup : !isAsking) return; // a menu, which may lead to a dialog, or another program
+    if (isAsking || now->isModal())                         // or the help on it
         asker_ = asker_ ? asker_ : writtenIn_;
     else if (const QPointer<QWindow> asker = std::exchange(asker_, nullptr);
              asker && asker != now && asker->isVisible() && hasKeysHere())
@@ -235,7 +236,10 @@ static void endDraggedWindow(QObject* watched) {
 // The modifier and lock keys, whichever window gets them, and the end of the session.
 bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Hide) endDraggedWindow(watched);
-    if (event->type() == QEvent::Quit) isLoggedOut_ = hasAgreedToLogout_;
+    if (event->type() == QEvent::Quit) {
+        isLoggedOut_ = hasAgreedToLogout_;
+        return !close(); // Qt would close the windows in any order, and floating panes be stored as closed
+    }
     if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) || !watched->isWindowType())
         return false;
     // Another program has stopped the logout, and the user goes on.

@@ -458,6 +458,17 @@ TEST_F(Frame, WhicheverWindowAsksGetsTheKeysBackFromItsDialogs) {
 
     pane.activateWindow();
     EXPECT_TRUE(eventually([&] { return pane.isActiveWindow(); }));
+    QDialog desktops(&pane);
+    desktops.setAttribute(Qt::WA_DontShowOnScreen); // as Qt does where the desktop shows its own
+    QTimer::singleShot(0, &desktops, [&] {
+        Q_EMIT qApp->focusWindowChanged(nullptr);
+        desktops.reject();
+    });
+    desktops.exec();
+    frame.activateWindow();
+    QTest::qWait(20);
+    EXPECT_TRUE(pane.isActiveWindow());
+
     QDialog dialog(&pane);
     QTimer::singleShot(20, &dialog, &QDialog::reject);
     dialog.exec();
@@ -528,12 +539,21 @@ TEST_F(Frame, ALogoutAsksAsClosingDoesAndOnlyOnce) {
     frame.close(); // by the user, for another program has stopped the logout
     EXPECT_TRUE(frame.isVisible());
     EXPECT_TRUE(frame.agreeToLogout(true));
+    const Command floating[] = {Command::filesPane, Command::fileBrowserPane, Command::outputPane, Command::watchPane};
+    for (const Command pane : floating) {
+        frame.pane(pane).ShowPane(true);
+        frame.pane(pane).setFloating(true);
+    }
     QTimer::singleShot(0, [] {
         QEvent end(QEvent::Quit);
         QApplication::sendEvent(qApp, &end);
     });
     QApplication::exec(); // else no dialog of a later test would stay open
     EXPECT_FALSE(frame.isVisible());
+    for (const Command pane : floating) {
+        const std::string title = frame.pane(pane).windowTitle().toStdString();
+        EXPECT_EQ(settingsKey("IDE State").child("Edit").number(title), 1) << title;
+    }
     EXPECT_EQ(ide.user.heard.size(), 4u);
     EXPECT_EQ(files::readText(documents[0]->path()), "a");
 
