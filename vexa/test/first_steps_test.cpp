@@ -18,6 +18,7 @@ protected:
             QTest::keyClicks(&widgetNamed<QLineEdit>(dialog, "Project name:"), "My " + type);
             dialogs.expect("Device Explorer", selectFirstDevice);
             click(dialog, "Select");
+            EXPECT_EQ(dialog.focusWidget(), &widgetNamed<QLineEdit>(dialog, "Target address:")); // where Enter means OK
             click(dialog, "OK");
         });
         Ide::run(Command::newProject);

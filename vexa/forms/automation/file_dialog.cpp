@@ -60,6 +60,7 @@ HRESULT CVexaFileDlg::Show(VARIANT_BOOL* isConfirmed) {
 
 bool CVexaFileDlg::ask() {
     QFileDialog dialog(look::frontWindow(), toQt(title_), toQt(folder_->GetFolder()));
+    dialog.setOption(QFileDialog::DontUseNativeDialog, !isOpen_); // GNOME's overwrites where it adds an extension
     dialog.setAcceptMode(isOpen_ ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
     dialog.setFileMode(isOpen_ ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix(toQt(defaultExtension_));

@@ -34,7 +34,7 @@ void OnNewProject() {
 std::string askForProject() {
     QFileDialog dialog(&app().frame(), "Open Project",
                        toQt(settingsKey("vexapaths").text("last_project_path").value_or("")),
-                       "Kavor Project files (*.kpr);;All Files (*)");
+                       "Kavor Project files (*.kpr *.KPR);;All Files (*)");
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix("kpr");
     return dialog.exec() == QDialog::Accepted ? fromQt(dialog.selectedFiles().first()) : "";

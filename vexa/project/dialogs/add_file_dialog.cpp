@@ -124,7 +124,7 @@ void CAddFileToProjectDlg::refreshFormats() {
 
 void CAddFileToProjectDlg::browse() {
     const std::string base = folderOfLocation(app().project->file(), location());
-    QStringList chosen = QFileDialog::getOpenFileNames(this, {}, toQt(path::full(base)), "All Files (*)");
+    QStringList chosen = QFileDialog::getOpenFileNames(this, "Open", toQt(path::full(base)), "All Files (*)");
     if (chosen.isEmpty()) return;
     for (QString& name : chosen)
         name = toQt(path::relative(fromQt(name), base));

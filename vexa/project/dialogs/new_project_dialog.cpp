@@ -122,7 +122,10 @@ void CNewProjectDlg::browseLocation() {
 
 void CNewProjectDlg::selectTarget() {
     const auto covered = whileCovered();
-    if (const auto chosen = transport_->browse(fromQt(address_->text()))) address_->setText(toQt(*chosen));
+    const auto chosen = transport_->browse(fromQt(address_->text()));
+    if (!chosen) return;
+    address_->setText(toQt(*chosen));
+    address_->setFocus();
 }
 
 QWidget* CNewProjectDlg::missingField() const {

@@ -128,11 +128,12 @@ void CProjectSettingsDlg::selectTarget() {
     const auto chosen = transport_->browse(address());
     if (!chosen) return;
     address_->setText(toQt(*chosen));
+    address_->setFocus();
     addressEntered();
 }
 
 void CProjectSettingsDlg::browseOutput() {
-    QFileDialog dialog(this, {}, toQt(projectFolder_), "Kavor PCode files (*.kpc);;All Files (*)");
+    QFileDialog dialog(this, "Save As", toQt(projectFolder_), "Kavor PCode files (*.kpc);;All Files (*)");
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix("kpc");
     dialog.selectFile(toQt(path::slashes(fromQt(output_->text()))));

@@ -126,7 +126,7 @@ public:
     CPreferencesPageDebugger() {
         path_->setAccessibleName("File");
         QWidget* row = withBrowseButton(path_, [this] {
-            const QString chosen = QFileDialog::getSaveFileName(window(), {}, path_->text(), {}, nullptr,
+            const QString chosen = QFileDialog::getSaveFileName(window(), "Save As", path_->text(), {}, nullptr,
                                                                 QFileDialog::DontConfirmOverwrite);
             if (!chosen.isEmpty()) path_->setText(chosen);
         });

@@ -25,7 +25,9 @@ static QString existingPartOf(QString folder) {
 void BrowseFolderIntoEdit(QLineEdit& field, const QString& title) {
     const QString folder =
         QFileDialog::getExistingDirectory(field.window(), title, existingPartOf(toQt(typedPath(field))));
-    if (!folder.isEmpty()) field.setText(folder);
+    if (folder.isEmpty()) return;
+    field.setText(folder);
+    field.setFocus(); // on GNOME Enter would press the button again
 }
 
 QWidget* withBrowseButton(QLineEdit* field, std::function<void()> browse) {
