@@ -36,9 +36,16 @@ UdpPort::UdpPort(uint32_t ip, network::Address to, DatagramHandler arrived, Answ
 
 void UdpPort::send(std::string_view request, const network::MacAddress&) { socket_.send(request, to_); }
 
+// The computer may get another address, except on the way to itself. 255.255.255.255 goes through the adapter that has
+// the socket's.
+static uint32_t localIp(const UdpWay& way) {
+    const bool isFixed = way.to == network::loopbackAddress || way.to == network::broadcastAddress;
+    return isFixed ? way.adapter.ip : network::anyAddress;
+}
+
 FindingPort::FindingPort(const UdpWay& way, uint16_t port, std::shared_ptr<Device> device, DatagramHandler arrived)
     : way_(way), port_(port), device_(std::move(device)),
-      socket_(way.adapter.ip, [this, arrived = std::move(arrived)](std::string_view datagram, uint32_t sender) {
+      socket_(localIp(way), [this, arrived = std::move(arrived)](std::string_view datagram, uint32_t sender) {
           hear(datagram, sender);
           arrived(datagram);
       }) {}

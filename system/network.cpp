@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <utility>
 
 #include <arpa/inet.h>
@@ -38,6 +39,13 @@ sockaddr_in toSystem(Address address) {
 }
 
 Address fromSystem(const sockaddr_in& address) { return {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)}; }
+
+bool isBuiltIn(const std::string& name) {
+    std::error_code none;
+    const std::string device = "/sys/class/net/" + name + "/device";
+    const auto bus = std::filesystem::read_symlink(device + "/subsystem", none).filename();
+    return !bus.empty() && bus != "usb" && !files::exists(device + "/removable"); // behind a Thunderbolt port
+}
 
 std::string describe(const Adapter& adapter) {
     const char* kind = adapter.loopback   ? "Loopback"
@@ -88,6 +96,7 @@ std::vector<Adapter> adapters() {
         adapter.up = entry->ifa_flags & IFF_UP;
         adapter.ethernet = hardware->sll_hatype == ARPHRD_ETHER;
         adapter.wireless = files::exists("/sys/class/net/" + adapter.name + "/wireless");
+        adapter.builtIn = isBuiltIn(adapter.name);
         if (hardware->sll_halen == adapter.mac.size())
             std::memcpy(adapter.mac.data(), hardware->sll_addr, adapter.mac.size());
         adapter.permanentMac = adapter.mac;

@@ -36,6 +36,7 @@ struct Adapter {
     bool up = false;
     bool ethernet = false; // wireless ones too
     bool wireless = false;
+    bool builtIn = false; // neither on a dock nor made by software
 };
 std::vector<Adapter> adapters(); // in the system's order
 

@@ -38,10 +38,12 @@ std::vector<network::Adapter> knownAdapters() {
 
 network::MacAddress deviceAddress(const std::vector<network::Adapter>& adapters) {
     constexpr network::MacAddress none{}, withoutAdapter{0, 1, 2, 3, 4, 200};
-    const auto first = std::ranges::find_if(adapters, [&](const network::Adapter& adapter) {
-        return !adapter.loopback && adapter.mac != none && adapter.name != hostEnd && adapter.name != deviceEnd;
-    });
-    return first == adapters.end() ? withoutAdapter : first->permanentMac;
+    const auto rank = [&](const network::Adapter& adapter) {
+        if (adapter.loopback || adapter.mac == none || adapter.name == hostEnd || adapter.name == deviceEnd) return 0;
+        return adapter.builtIn ? 2 : 1; // those of docks come and go
+    };
+    const auto best = std::ranges::max_element(adapters, {}, rank); // the first of them
+    return best == adapters.end() || !rank(*best) ? withoutAdapter : best->permanentMac;
 }
 
 bool isAnotherUsers() {

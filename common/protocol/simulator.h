@@ -14,8 +14,8 @@ constexpr char hostEnd[] = "kavor0", deviceEnd[] = "kavor1";
 // The computer's adapters; none when the system doesn't tell.
 std::vector<network::Adapter> knownAdapters();
 
-// The permanent one of the computer's first adapter. The cable, which comes and goes, never counts, and its device's
-// end gets this address too: so a project keeps its target.
+// The permanent one of the computer's first built-in adapter, or else of its first. The cable, which comes and goes,
+// never counts, and its device's end gets this address too: so a project keeps its target.
 network::MacAddress deviceAddress(const std::vector<network::Adapter>& adapters = knownAdapters());
 
 // Whether the simulator that answers is another user's: all on a computer have the same port or cable, and the same

@@ -75,6 +75,24 @@ TEST(UdpDevice, WritesToASimulatorWithAnAddressOfItsOwn) {
     });
 }
 
+TEST(UdpDevice, StaysConnectedWhenTheComputerGetsAnotherAddress) {
+    withCable([] {
+        const auto setAddress = [](const char* address) {
+            for (std::vector<std::string> command :
+                 {std::vector<std::string>{"flush", "dev", "left"}, {"add", address, "brd", "+", "dev", "left"}}) {
+                command.insert(command.begin(), {"/usr/bin/env", "ip", "address"});
+                EXPECT_EQ(process::run(command).exitCode, 0);
+            }
+        };
+        CableDevice simulator(counting("build-1").build());
+        Listener device(u"norik.udpdevice");
+        setAddress("10.0.0.3/24");
+        EXPECT_EQ(device.connect(protocol::macText(simulator.macAddress)), "0 UDP connection established");
+        setAddress("10.0.0.4/24");
+        EXPECT_TRUE(device.command("B").starts_with('A'));
+    });
+}
+
 // What everybody in the network has heard by now, at the other end of the cable: the commands that were broadcast.
 std::vector<std::string> takeBroadcasts(RawTransport& wire) {
     network::UdpSocket({0x0A000002, 0}).send(bytesOf("_end"), {0x0A0000FF, protocol::devicePort});

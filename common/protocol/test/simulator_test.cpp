@@ -25,6 +25,9 @@ TEST(Simulator, ItsDeviceKeepsItsAddress) {
     const Adapter ethernet = adapter("eth0", wired, wired), wireless = adapter("wlan0", passing, own);
     EXPECT_EQ(simulator::deviceAddress({cable, tunnel, wireless, ethernet}), own);
     EXPECT_EQ(simulator::deviceAddress({cable, tunnel, ethernet, wireless}), wired);
+    Adapter builtIn = wireless; // beside the Ethernet of a dock
+    builtIn.builtIn = true;
+    EXPECT_EQ(simulator::deviceAddress({ethernet, builtIn}), own);
     EXPECT_EQ(simulator::deviceAddress({cable, tunnel}), (MacAddress{0, 1, 2, 3, 4, 200}));
 }
 
