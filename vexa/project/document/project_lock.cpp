@@ -13,7 +13,9 @@ namespace vexa {
 
 bool ProjectLock::acquire(const std::string& projectFolder) {
     release();
-    path_ = path::join(files::resolve(projectFolder), "vexa.");
+    const std::string folder = files::resolve(projectFolder);
+    if (access(folder.c_str(), W_OK) != 0) return true; // who can only read it is in nobody's way
+    path_ = path::join(folder, "vexa.");
     for (;;) {
         constexpr int flags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
         descriptor_ = open(path_.c_str(), O_RDWR | O_CREAT | flags, 0666); // NFS locks only what one may write
