@@ -47,6 +47,8 @@ void apply() {
     if (qApp->property(isApplied).toBool()) return;
     qApp->setProperty(isApplied, true);
 
+    // KDE loads Qt's own translation, and a Hebrew one would mirror English windows and the brackets in source code.
+    QApplication::setLayoutDirection(Qt::LeftToRight);
     QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << "/usr/share/icons"); // unknown without a screen
     QIcon::setThemeName("breeze");
     QApplication::setStyle(new FlatStyle);

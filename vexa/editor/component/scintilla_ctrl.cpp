@@ -7,6 +7,28 @@
 #include "vexa/shell/frame/main_frame.h"
 
 #include <QKeyEvent>
+#include <QTextLayout>
+#include <algorithm>
+#include <cstring>
+#include <dlfcn.h>
+
+// Stands before Qt's own for the editing component, which takes where the caret is behind a text for the text's width.
+// Behind Hebrew and Arabic that is at the left, and what follows was drawn over them. Before a tab it is at the right.
+void QTextLayout::beginLayout() {
+    using Original = void (*)(QTextLayout*);
+    static const auto original = reinterpret_cast<Original>(dlsym(RTLD_NEXT, "_ZN11QTextLayout11beginLayoutEv"));
+    const QString letters = text();
+    const bool hasLeftward = std::ranges::any_of(
+        letters, [](QChar letter) { return letter.direction() == QChar::DirR || letter.direction() == QChar::DirAL; });
+    Dl_info caller;
+    if (hasLeftward && dladdr(__builtin_return_address(0), &caller) && strstr(caller.dli_fname, "libqscintilla2")) {
+        QTextOption rightward;
+        rightward.setTextDirection(Qt::LeftToRight);
+        setTextOption(rightward);
+        setText(letters + '\t');
+    }
+    original(this);
+}
 
 namespace vexa {
 

@@ -123,6 +123,7 @@ private:
     bool takeCommandKey(const QKeyEvent& event);
     void type(char character, const std::function<void()>& insert);
     void breakLine();
+    void endComposing();
 
     bool receive(const std::function<void()>& insert);
 
@@ -142,6 +143,7 @@ private:
     Braces braces_{*this};
     CScrollBarOverlay* const matchMarks_;
     std::optional<TextRange> framedHit_;
+    QString composed_, ended_; // with an input method: now, and by the last click
     bool looksReadOnly_ = false;
     size_t lineNumberDigits_ = 0;
     mutable std::string received_; // what was last pasted or dropped, with its zero bytes

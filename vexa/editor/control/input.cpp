@@ -5,6 +5,7 @@
 #include "vexa/editor/control/scroll_bar_overlay.h"
 #include "vexa/shell/application.h"
 
+#include <QInputMethod>
 #include <QKeyEvent>
 
 namespace vexa {
@@ -133,10 +134,24 @@ void CSourceEditCtrlBase::breakLine() {
     MoveCaret(GetLineIndentPosition(line));
 }
 
+void CSourceEditCtrlBase::endComposing() {
+    // While the project is built or runs, this would ask whether to end that.
+    if (composed_.isEmpty() || (!isEmbedded() && !isAtRest(app().session.state()))) return;
+    const QString ended = std::exchange(composed_, {});
+    QGuiApplication::inputMethod()->commit(); // ibus
+    QGuiApplication::inputMethod()->reset();  // fcitx5 only commits here
+    ended_ = ended;
+}
+
 void CSourceEditCtrlBase::inputMethodEvent(QInputMethodEvent* event) {
     const QByteArray committed = event->commitString().toUtf8();
     const bool isComposing = !event->preeditString().isEmpty();
+    if (isComposing || !committed.isEmpty()) {
+        const bool isRepeated = std::exchange(ended_, {}) == event->commitString();
+        if (isRepeated && !isComposing) return; // ibus commits Korean once more
+    }
     if ((isComposing || !committed.isEmpty() || event->replacementLength()) && !CanEdit()) return;
+    composed_ = event->preeditString();
     // Takes away what was being composed, so that a closer is found at the caret.
     if (!committed.isEmpty() && !isComposing) {
         QInputMethodEvent nothing;

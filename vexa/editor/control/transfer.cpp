@@ -54,7 +54,9 @@ void CSourceEditCtrlBase::Paste() {
     receive([this] { send(SCI_PASTE); });
 }
 
+// What is being composed would follow the caret, and its next key undo what a middle click pasted.
 void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
+    endComposing();
     const auto press = [&] { CScintillaCtrl::mousePressEvent(event); };
     if (event->button() == Qt::MiddleButton)
         void(receive(press));

@@ -86,6 +86,14 @@ TEST_F(Appearance, MarginAndScrollBarFitTheText) {
     EXPECT_GT(marginWidth(), before);
 }
 
+TEST_F(Appearance, WhatFollowsHebrewStandsBehindIt) {
+    open({{"index.html", "<b>שלום a</b>\n<b>a שלום</b>"}});
+    const auto endOfText = [](int line) {
+        return editor().PointFromPosition(editor().PositionFromLine(line) + int(strlen("<b>שלום a"))).x();
+    };
+    EXPECT_EQ(endOfText(0), endOfText(1));
+}
+
 TEST_F(Appearance, TheLineOfAJumpFlashesAndKeepsItsMarker) {
     open({{"main.kbs", lines(9)}, {"other.kbs", lines(9)}});
     const Editor& first = editor();
