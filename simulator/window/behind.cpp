@@ -30,22 +30,6 @@ std::string read(std::string_view property, xcb_window_t owner) {
             size_t(xcb_get_property_value_length(reply.get()))};
 }
 
-// The IDE's main one, also when the user has turned to another program or to the help meanwhile. Above it may lie
-// another IDE, on another desktop.
-xcb_window_t ideWindow() {
-    const std::string stack = read("_NET_CLIENT_LIST_STACKING", root()); // the topmost is the last
-    const std::string shownDesktop = read("_NET_CURRENT_DESKTOP", root()), allDesktops = "\xFF\xFF\xFF\xFF";
-    for (size_t end = stack.size(); end >= sizeof(xcb_window_t); end -= sizeof(xcb_window_t)) {
-        xcb_window_t window;
-        std::memcpy(&window, &stack[end - sizeof window], sizeof window);
-        const std::string desktop = read("_NET_WM_DESKTOP", window);
-        if ((desktop == shownDesktop || desktop == allDesktops) && read("WM_CLASS", window).starts_with("vexa") &&
-            read("WM_TRANSIENT_FOR", window).empty() && read("WM_NAME", window) != "VEXA Help")
-            return window;
-    }
-    return XCB_NONE;
-}
-
 template <class Event> void send(const Event& event) {
     std::array<char, 32> bytes{}; // of every event, however short
     std::memcpy(bytes.data(), &event, sizeof event);
@@ -65,6 +49,11 @@ void ask(xcb_window_t window, std::string_view message, std::array<uint32_t, 3> 
 }
 
 void putBehind(xcb_window_t other, QWidget& own) {
+    // Without a window manager nobody else does it. With one the two have frames, and this fails.
+    const std::array<uint32_t, 2> place{other, XCB_STACK_MODE_BELOW};
+    const auto cookie = xcb_configure_window_checked(
+        desktop(), xcb_window_t(own.winId()), XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE, place.data());
+    xcb_discard_reply(desktop(), cookie.sequence);
     xcb_configure_request_event_t event{};
     event.response_type = XCB_CONFIGURE_REQUEST;
     event.value_mask = XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE;
@@ -72,25 +61,36 @@ void putBehind(xcb_window_t other, QWidget& own) {
     event.sibling = other;
     event.stack_mode = XCB_STACK_MODE_BELOW;
     // This is all that Xfce knows, and GNOME refuses it to a program in which nobody works.
-    other ? send(event) : own.lower();
+    send(event);
     constexpr uint32_t asTheUser = 2;
     ask(event.window, "_NET_RESTACK_WINDOW", {asTheUser, other, XCB_STACK_MODE_BELOW});
 }
 
 }
 
-void showBehind(QWidget& window) {
+int desktopConnection() { return QGuiApplication::platformName() == "xcb" ? xcb_get_file_descriptor(desktop()) : -1; }
+
+void showBehind(uint32_t old, QWidget& window) {
     if (QGuiApplication::platformName() != "xcb") return window.show();
     // GNOME and KDE announce a new window that lies behind another, but none that is missing from the task bar.
     const auto id = xcb_window_t(window.winId());
     const xcb_atom_t isHidden = atom("_NET_WM_STATE_SKIP_TASKBAR");
     xcb_change_property(desktop(), XCB_PROP_MODE_APPEND, id, atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &isHidden);
+    // It stays on its workspace. Those on a second screen GNOME has on all, where the user hasn't put them.
+    const std::string workspace = read("_NET_WM_DESKTOP", old), all = "\xFF\xFF\xFF\xFF";
+    if (workspace.size() == all.size() && workspace != all)
+        xcb_change_property(desktop(), XCB_PROP_MODE_REPLACE, id, atom("_NET_WM_DESKTOP"), XCB_ATOM_CARDINAL, 32, 1,
+                            workspace.data());
     window.show();
-    const xcb_window_t other = ideWindow();
-    if (window.parentWidget()) putBehind(other, *window.parentWidget()); // a window brings the one that it belongs to
-    putBehind(other, window);
+    if (window.parentWidget()) putBehind(old, *window.parentWidget()); // a window brings the one that it belongs to
+    putBehind(old, window);
     QTimer::singleShot(500, &window, [=] {
         constexpr uint32_t remove = 0;
         ask(id, "_NET_WM_STATE", {remove, isHidden, atom("_NET_WM_STATE_DEMANDS_ATTENTION")});
+    });
+    if (window.parentWidget()) return;
+    QTimer::singleShot(100, &window, [=] { // this one has its picture by now
+        xcb_kill_client(desktop(), old);
+        xcb_flush(desktop());
     });
 }

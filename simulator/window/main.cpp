@@ -25,7 +25,7 @@ constexpr char lockOption[] = "--lock";       // the device starts again: with t
 constexpr char rebootOption[] = "--reboot";   // with it: the application has asked for the restart
 constexpr char socketOption[] = "--socket";   // with it: the number of the socket where requests have waited meanwhile
 constexpr char requestOption[] = "--request"; // with it: which request has led to the restart
-constexpr char behindOption[] = "--behind";   // with it: the user works in another window, and is not to be disturbed
+constexpr char behindOption[] = "--behind";   // with it: the user works elsewhere; the old window, still there
 
 // The text when the storage can't be prepared; else nothing.
 QString prepare(Computer& computer) {
@@ -63,7 +63,7 @@ int endSignals() {
 struct Ending {
     int exitCode = 0;
     std::optional<RestartCause> restart{};
-    bool isBehind = false;
+    std::unique_ptr<MainWindow> window{}; // when the user works elsewhere: stays until the next run has its own
     int lock = -1, socket = -1;
     uint64_t request = 0;
 };
@@ -88,21 +88,24 @@ Ending runPowerCycle(QApplication& application) {
     Device device(computer);
     device.monitor.restartRequest = valueOf(requestOption, "0").toULongLong();
     if (application.arguments().contains(rebootOption)) device.lastRestart = RestartCause::application;
-    const bool isBehind = application.arguments().contains(behindOption);
-    MainWindow window(device, computer, isBehind);
+    const uint32_t old = valueOf(behindOption, "0").toUInt();
+    auto ownWindow = std::make_unique<MainWindow>(device, computer, old);
+    MainWindow& window = *ownWindow;
     Ending ending;
     computer.endPowerCycle = [&](RestartCause cause) {
         bool isByDevice = QThread::currentThread() != window.thread(); // after each upload, for one
         auto end = [&, cause, isByDevice] {
             ending.restart = cause;
-            ending.isBehind = isByDevice && !QApplication::activeWindow();
+            window.setWindowTitle("KvOS Simulator - Restarting"); // KDE would number two of the same name
+            if (isByDevice && !QApplication::activeWindow()) ending.window = std::move(ownWindow);
             window.leave();
         };
         QMetaObject::invokeMethod(&window, end, Qt::QueuedConnection);
     };
     DeviceThreads threads(device);
-    isBehind ? showBehind(window) : window.show();
+    old ? showBehind(old, window) : window.show();
     ending.exitCode = application.exec();
+    if (ending.window) ending.window->hideLog(); // KDE may have it at the back, and would put the next window below it
     if (window.wasClosed()) ending.restart.reset();
     if (ending.restart) {
         ending.socket = computer.keepSocket();
@@ -115,10 +118,10 @@ Ending runPowerCycle(QApplication& application) {
 void startAgain(const Ending& ending) {
     std::vector<std::string> options{lockOption, std::to_string(ending.lock)};
     if (ending.restart == RestartCause::application) options.push_back(rebootOption);
-    if (ending.isBehind) options.push_back(behindOption);
+    if (ending.window) options.insert(options.end(), {behindOption, std::to_string(ending.window->winId())});
     if (ending.socket >= 0) options.insert(options.end(), {socketOption, std::to_string(ending.socket)});
     if (ending.request) options.insert(options.end(), {requestOption, std::to_string(ending.request)});
-    process::startAgain(options, {ending.lock, ending.socket});
+    process::startAgain(options, {ending.lock, ending.socket, ending.window ? desktopConnection() : -1});
 }
 
 }

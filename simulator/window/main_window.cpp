@@ -96,7 +96,7 @@ void savePlace(const QWidget& window, settings::Key& settings, const std::string
 
 }
 
-MainWindow::MainWindow(Device& device, Computer& computer, bool isBehind)
+MainWindow::MainWindow(Device& device, Computer& computer, uint32_t old)
     : device_(device), computer_(computer),
       face_(new Face(device.panel, [this] { device_.restart(RestartCause::user); })),
       log_(new LogWindow(this, computer)) {
@@ -104,8 +104,8 @@ MainWindow::MainWindow(Device& device, Computer& computer, bool isBehind)
     setWindowIcon(deviceIcon());
     setCentralWidget(face_);
     addMenus();
-    setAttribute(Qt::WA_ShowWithoutActivating, isBehind);
-    restorePositions(isBehind);
+    setAttribute(Qt::WA_ShowWithoutActivating, old);
+    restorePositions(old);
     connect(&refresh_, &QTimer::timeout, face_, [this] { face_->refresh(); });
     refresh_.start(refreshPeriod);
     rest_.setSingleShot(true);
@@ -176,13 +176,13 @@ void MainWindow::showLog() {
     log_->raise();
 }
 
-void MainWindow::restorePositions(bool isBehind) {
+void MainWindow::restorePositions(uint32_t old) {
     settings::Key& settings = computer_.settings;
     restorePlace(*this, settings, "Window");
     if (settings.number("IsWindowMaximized").value_or(0)) setWindowState(Qt::WindowMaximized);
     log_->setAttribute(Qt::WA_ShowWithoutActivating);
     if (!settings.number("IsLogWindowVisible").value_or(0) || !restorePlace(*log_, settings, "LogWindow")) return;
-    const auto show = [this, isBehind] { isBehind ? showBehind(*log_) : log_->show(); };
+    const auto show = [this, old] { old ? showBehind(old, *log_) : log_->show(); };
     QMetaObject::invokeMethod(log_, show, Qt::QueuedConnection); // after this one, to which it belongs
 }
 

@@ -10,9 +10,10 @@
 
 class MainWindow : public QMainWindow {
 public:
-    MainWindow(Device& device, Computer& computer, bool isBehind); // then it appears without taking the focus
+    MainWindow(Device& device, Computer& computer, uint32_t old); // see showBehind(); 0: it takes the focus
 
-    void leave();                                 // remembers where the windows are, and ends the event loop
+    void leave(); // remembers where the windows are, and ends the event loop
+    void hideLog() { log_->hide(); }
     bool wasClosed() const { return wasClosed_; } // the user wants the end, not a restart
 
 protected:
@@ -21,7 +22,7 @@ protected:
 
 private:
     void addMenus();
-    void restorePositions(bool isBehind);
+    void restorePositions(uint32_t old);
     void savePositions();
     void setAlwaysOnTop(bool on);
     void showLog();
