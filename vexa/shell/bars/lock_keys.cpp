@@ -1,6 +1,6 @@
 #include "vexa/shell/bars/lock_keys.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QWidget>
 
 #include <X11/XKBlib.h> // last: its macros take names that Qt uses
@@ -39,6 +39,16 @@ bool hasDeviceKeys() {
     XFree(owner.res_name);
     XFree(owner.res_class);
     return isDevice;
+}
+
+void findKeys() {
+    const Window focus = focusOfAll();
+    const QWidget* holder = QWidget::find(focus);
+    if (!holder || holder == QApplication::activeWindow() || QApplication::activePopupWidget()) return;
+    // As if they came now: activateWindow() does nothing while Qt takes a closed menu for the active window.
+    XEvent event{.xfocus = {FocusIn, 0, False, display(), focus, NotifyNormal, NotifyNonlinear}};
+    XSendEvent(display(), focus, False, NoEventMask, &event);
+    XFlush(display());
 }
 
 }

@@ -13,4 +13,7 @@ LockKeys lockKeys();
 bool hasKeysHere();
 bool hasDeviceKeys(); // whether they come to the simulated device
 
+// Tells Qt which window has the keys. It overlooks that when another one goes at that moment, and behind a dialog.
+void findKeys();
+
 }

@@ -219,7 +219,7 @@ bool CMainFrame::event(QEvent* event) {
 }
 
 void CMainFrame::activated() {
-    status_->showLockKeys();
+    QTimer::singleShot(100, status_, &CVexaStatusBar::showLockKeys); // under Wayland the window has the focus first
     const bool mayAsk = app().preferences.TrackExternalChanges && !isClosing_ && !QApplication::activeModalWidget();
     if (mayAsk && !app().commands.runFirst(checkOutsideChanges)) // it must not reload what is being saved
         QTimer::singleShot(100, this, [this] { activated(); });
@@ -236,6 +236,7 @@ static void endDraggedWindow(QObject* watched) {
 // The modifier and lock keys, whichever window gets them, and the end of the session.
 bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Hide) endDraggedWindow(watched);
+    if (event->type() == QEvent::Hide && watched->isWindowType()) QTimer::singleShot(300, this, findKeys);
     if (event->type() == QEvent::Quit) {
         isLoggedOut_ = hasAgreedToLogout_;
         return !close(); // Qt would close the windows in any order, and floating panes be stored as closed
