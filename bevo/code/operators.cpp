@@ -115,6 +115,7 @@ OperandRef CodeGenerator::UnaryOperation(int operation, const OperandRef& value)
 }
 
 OperandRef CodeGenerator::BinaryOperation(int operation, const OperandRef& left, const OperandRef& right) {
+    requireValue(*right);
     requireNumber(*left, "binary numeric operation");
     requireNumber(*right, "binary numeric operation");
     if (left->isConstant() && right->isConstant()) return foldBinary(operation, *left, *right);

@@ -215,6 +215,7 @@ TEST_F(Messages, Statements) {
              {"b(1) = 2", "C1009: you can only index arrays"},
              {"b.m = 2", "C1009: you can only get member of structures"},
              {"b = S0() + 1", "C1009: subroutines cannot be used in expressions"},
+             {"s = \"a\" + S0()", "C1009: subroutines cannot be used in expressions"},
              {"b = S0()", "C1009: subroutine cannot be r-value"},
 
              {"y = 1", "C1013: undeclared identifier 'y'"},

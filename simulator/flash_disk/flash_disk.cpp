@@ -282,6 +282,12 @@ Big16& FlashDisk::tableEntry(uint16_t sector) {
 
 uint16_t FlashDisk::nextSector(uint16_t sector) { return tableEntry(sector); }
 
+uint16_t FlashDisk::followingSector(uint16_t sector) {
+    const uint16_t next = nextSector(sector);
+    requireData(next);
+    return next;
+}
+
 void FlashDisk::setNextSector(uint16_t sector, uint16_t next) {
     tableEntry(sector) = next;
     tableModified_ = true;

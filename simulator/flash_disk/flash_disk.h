@@ -109,6 +109,7 @@ public:
     void WriteDirectorySector() { writeLogicalSector(); }
 
     uint16_t nextSector(uint16_t sector);
+    uint16_t followingSector(uint16_t sector);          // where a file must go on
     void setNextSector(uint16_t sector, uint16_t next); // stays in the buffer until WriteTableSector()
     void WriteTableSector();
     // Takes a free sector as the end of a file, the first one behind `neighbour`, or wherever the last search ended.

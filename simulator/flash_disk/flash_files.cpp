@@ -289,7 +289,7 @@ void FlashFiles::seek(OpenFile& file, uint32_t offset) {
         index = 0;
     }
     for (; index < target; ++index)
-        file.sector = disk_.nextSector(file.sector);
+        file.sector = disk_.followingSector(file.sector);
     file.offset = offset;
 }
 
@@ -343,7 +343,7 @@ DiskStatus FlashFiles::FileCutFront(uint32_t sectors) {
         bool empties = sectors >= owned; // and leaves the last sector
         uint16_t oldFirst = file.firstSector;
         for (uint32_t i = 0; i < (empties ? owned - 1 : sectors); ++i)
-            file.firstSector = disk_.nextSector(file.firstSector);
+            file.firstSector = disk_.followingSector(file.firstSector);
         file.size = empties ? 0 : file.size - sectors * size;
         file.offset = 0;
         file.sector = file.firstSector;

@@ -247,6 +247,9 @@ TEST_F(FlashFilesTest, ChainsThatLeadAstrayDoNoHarm) {
         device.rest();
         EXPECT_EQ(device.disk.lastStatus(), test.read) << test.next;
         device.mount();
+        files.FileOpen("a");
+        EXPECT_EQ(files.FileCutFront(1), test.read) << test.next;
+        device.mount();
         EXPECT_EQ(files.FileDelete("a"), test.remove) << test.next;
     }
 }

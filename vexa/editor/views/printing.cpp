@@ -68,6 +68,7 @@ public:
     bool run() {
         QPainter painter;
         if (!hasRoom() || !painter.begin(&printer_)) return false;
+        painter.setLayoutDirection(Qt::LeftToRight); // also of lines that begin with Hebrew or Arabic
         const QPageRanges pages = printer_.printRange() == QPrinter::PageRange ? printer_.pageRanges() : QPageRanges();
         bool isFirst = true;
         for (int page = 1; start_ < copy_.GetLength() && (pages.isEmpty() || page <= pages.lastPage()); ++page) {

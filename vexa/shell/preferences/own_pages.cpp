@@ -129,6 +129,7 @@ public:
             const QString chosen = QFileDialog::getSaveFileName(window(), "Save As", path_->text(), {}, nullptr,
                                                                 QFileDialog::DontConfirmOverwrite);
             if (!chosen.isEmpty()) path_->setText(chosen);
+            path_->setFocus(); // on GNOME Enter would take the tick away
         });
         addRow(row);
         row->setEnabled(writes_->isChecked());
