@@ -166,8 +166,8 @@ std::optional<std::string> Build::lastLink() const {
     return link == container::buildIdOf(project_.database, container::Kind::database) ? link : std::nullopt;
 }
 
-// Folders don't get into the image.
-void Build::warnOfNamesakes() const {
+// Folders don't get into the image, and a web server's answer is cut behind 65,534 bytes.
+void Build::warnOfServedFiles() const {
     const std::string home = project_.folder + "/";
     std::map<std::string, std::string, text::NameOrder> found;
     for (const std::string& path : embedded_) {
@@ -175,6 +175,10 @@ void Build::warnOfNamesakes() const {
         const auto [first, isNew] = found.try_emplace(std::string(path::fileNameOf(path)), shown);
         if (!isNew) print("%s(0): warning: '%s' is hidden by '%s' on the device\n", path, shown, first->second);
     }
+    const bool hasPages = embedded_.size() > resources_.size();
+    for (const std::string& path : resources_)
+        if (hasPages && files::size(path) > 0xFFFF)
+            print("%s(0): warning: browsers get only its first 65,534 bytes\n", path);
 }
 
 ExitCode refuseEmptyProject() {
@@ -204,7 +208,7 @@ ExitCode Build::link() {
         look = lookAt(objects_);
     }
     print("Linking...\n");
-    warnOfNamesakes();
+    warnOfServedFiles();
 
     // While the linker works nobody knows what the image is made of.
     if (record_.forget(project_.output) && !saveRecord()) return exitNotLinked;

@@ -24,7 +24,11 @@ int RunProcess(const Command& command) {
     LineRelay relay;
     for (std::string output = child->readOutput(); !output.empty(); output = child->readOutput())
         relay.write(output);
-    return child->wait();
+    try {
+        return child->wait();
+    } catch (const errors::SystemError& error) { // this program is being ended, and its children are
+        return error.code();
+    }
 }
 
 void printCommand(const Command& command, int status) {

@@ -10,9 +10,11 @@ HRESULT CParser::Parse(EKvParse kind, BSTR path, const char* text, ULONG_PTR len
     if (!browser) return com::fail(HRESULT_FROM_WIN32(errors::invalidState));
     if (!text && length != 0) return com::fail(E_POINTER);
     return com::guard([&] {
+        std::string whole(std::string_view(text, length));
+        if (kind != EKvParse_Delimiters)
+            whole += "\n?>"; // as the compilers take a last block that isn't closed; an open string ends with its line
         CLexer page;
-        page.PushInput(nullptr, text::narrow(terminatedText(path)), {text, length},
-                       embeddedLanguage == EKvLang_C ? modeC : 0);
+        page.PushInput(nullptr, text::narrow(terminatedText(path)), whole, embeddedLanguage == EKvLang_C ? modeC : 0);
         if (kind == EKvParse_Delimiters) return CollectDelimiters(page);
 
         const std::string code = JoinCodeBlocks(page);
@@ -35,7 +37,7 @@ void CParser::CollectDelimiters(CLexer& page) {
         lines.push_back(marker->pos.line);
 }
 
-// "<p><? x = 1 ?></p>" gives "#line 1:6\r\n x = 1 \r\n". A block that isn't closed is left out.
+// "<p><? x = 1 ?></p>" gives "#line 1:6\r\n x = 1 \r\n".
 std::string CParser::JoinCodeBlocks(CLexer& page) {
     const std::pair asked(markerLine, markerColumn);
     std::string code;

@@ -16,14 +16,14 @@ TEST(SeveralFiles, ShareWhatIsPublicAndNothingElse) {
         {"void g(); void start() { struct L { char c; } l, *p; enum E { A } e; g(); }",
          "void g() { struct L { long c; } l, *p; enum E { A = 300 } e = A; write(e); }", "300"},
         {"struct S { int a; } s; void start() { }", "struct S { long a; } t;",
-         "link size mismatch for 'S' in 'program.kc' and 'program.kc'"},
+         "link size mismatch for 'S' in 'program.kc'"},
         {"static int n = 1; static int f() { return n; } void start() { extern int n; int f(); n += 5; write(f()); }",
          "int n = 70; int f() { return 80; }", "6"},
         {"static int f(); void start() { int f(); write(f()); } static int f() { extern int n; return n; }",
          "int n = 70; int f() { return 80; }", "70"},
         {"static int n; void start() { extern long n; }", "long n;",
          "program.kc(1) : error C1277: 'n': identifier redefinition\n"},
-        {"int Twin; void start() { }", "int twin;", "address '?V:twin' is already defined"},
+        {"int Twin; void start() { }", "int twin;", "address '?V:twin' is already defined in 'program.kc'"},
     };
     ProgramMachine small(16, 16, Language::c), large(24, 32, Language::c);
     for (const auto& [first, second, printed] : cases) {

@@ -61,6 +61,7 @@ constexpr Name compilerNames[] = {
     {tokenIncludeLiteral, "include-literal"},
     {tokenIncludeB, "#includeb"},
     {tokenIncludePp, "#includepp"},
+    {tokenPageText, "?>"},
 };
 
 constexpr Name serviceNames[] = {

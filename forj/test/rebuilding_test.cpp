@@ -302,6 +302,16 @@ TEST(Rebuilding, TwoResourcesOfOneNameAreTold) {
                                 "'night/Logo.bmp' is hidden by 'day/logo.bmp' on the device\n");
 }
 
+TEST(Rebuilding, WhatBrowsersWouldGetCutIsTold) {
+    Workshop workshop;
+    workshop.useRealTools();
+    workshop.write("demo/a.html", "<p>a</p>");
+    workshop.write("demo/lib.js", std::string(65536, ' '));
+    workshop.project("", {"path=a.html\ntype=html\n", "path=lib.js\ntype=text\n"});
+    EXPECT_EQ(workshop.build(), "0\nCompiling a.html...\nLinking...\n/w/demo/lib.js(0): warning: "
+                                "browsers get only its first 65,534 bytes\n");
+}
+
 TEST(Rebuilding, TheImageNeverReplacesAnIncludedFile) {
     Workshop workshop;
     workshop.useRealTools();

@@ -88,7 +88,7 @@ TEST(Blocks, AreJoinedWithTheirPlaces) {
     const std::pair<std::string_view, std::string_view> cases[] = {
         {"a<?x=1?>b", "#line 1:4\r\nx=1\r\n"},
         {"\n\n<? a\nb ?> <?\?>\n", "#line 3:3\r\n a\nb \r\n#line 4:8\r\n\r\n"},
-        {"\xEF\xBB\xBF<?a?><?open", "#line 1:3\r\na\r\n"},
+        {"\xEF\xBB\xBF<?a?><?open", "#line 1:3\r\na\r\n#line 1:8\r\nopen\n\r\n"},
         {"<?a?>\"<?b?>\"", "#line 1:3\r\na\r\n#line 1:9\r\nb\r\n"},
         {"<p>no code</p>", "not parsed"},
     };
@@ -120,7 +120,7 @@ TEST(PageParser, PassesTheQuestionOnAndTakesOnlyTheAnswers) {
 }
 
 TEST(PageParser, AnswersOnlyInsideABlock) {
-    const std::pair<LONG, bool> columns[] = {{0, false}, {4, false}, {5, true}, {7, true}, {9, false}, {20, false}};
+    const std::pair<LONG, bool> columns[] = {{0, false}, {4, false}, {5, true}, {7, true}, {9, false}, {16, true}};
     for (const auto& [column, isInCode] : columns) {
         Page page;
         page.parser->put_CodeAssist(EKvCodeAssist_Snippet);

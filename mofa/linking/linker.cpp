@@ -94,21 +94,26 @@ bool Linker::holdsAddresses() const {
 // and its name says nothing: compilers write the offset in different ways.
 void Linker::linkAddresses(const Model& object) {
     places_.addresses.clear();
+    addressSources_.resize(output_.addresses.size());
     for (const Address& address : object.addresses) {
         bool isNamed = !isAnonymous(address.name) && address.base == none;
         Index place = isNamed ? find(addresses_, address.name) : none;
         if (place == none) {
             place = Index(output_.addresses.size());
             output_.addresses.push_back({address.flags, address.name, address.value, none, {}});
+            addressSources_.emplace_back();
             if (isNamed) addresses_[address.name] = place;
         } else if (address.isDefined()) {
             Address& known = output_.addresses[place];
-            if (known.isDefined()) fail(errors::invalidData, "address '%s' is already defined", address.name);
+            if (known.isDefined())
+                fail(errors::invalidData, "address '%s' is already defined%s", address.name,
+                     inBoth(addressSources_[place]));
             known.flags |= address.flags & (MOFA_ADDR_DEFINED | MOFA_ADDR_INIT);
             known.value = address.value;
         }
         Address& target = output_.addresses[place];
         appendReferences(address.references, target.references);
+        if (address.isDefined()) addressSources_[place] = source_;
         if (address.isDefined() && address.isCode() && address.base == none)
             target.value += address.isInit() ? initStart_ : codeStart_;
         places_.addresses.push_back(place);
@@ -156,8 +161,12 @@ Index Linker::placeOf(const TypeDescription& type) {
 
 void Linker::refuseType(const char* reason, Index linked) const {
     const Name first = linked < typeSources_.size() ? typeSources_[linked] : Name();
-    fail(errors::invalidData, "%s for '%s'%s", reason, output_.types[linked].name,
-         first.empty() || source_.empty() ? "" : text::format(" in '%s' and '%s'", first, source_));
+    fail(errors::invalidData, "%s for '%s'%s", reason, output_.types[linked].name, inBoth(first));
+}
+
+std::string Linker::inBoth(Name first) const {
+    if (first.empty() || source_.empty()) return "";
+    return text::format(first == source_ ? " in '%s'" : " in '%s' and '%s'", first, source_);
 }
 
 // A pointer is the same by its name: what it points to may not have its place yet.

@@ -26,6 +26,7 @@ private:
     void linkTypes(const Model& object);
     Index placeOf(const TypeDescription& type);
     [[noreturn]] void refuseType(const char* reason, Index linked) const;
+    std::string inBoth(Name first) const; // that source and this one
     bool isSame(const TypeDescription& linked, const TypeDescription& type) const;
     MOFA_DATA_TYPE moved(MOFA_DATA_TYPE type) const;
     Anchor moved(Anchor anchor) const;
@@ -44,7 +45,7 @@ private:
     container::File& file_;
     ReadOnlyPool readOnlyPool_;
     NameIndex addresses_, types_, functions_, objects_, syscalls_, libraryNames_;
-    std::vector<Name> typeSources_; // the sources that have brought the types
+    std::vector<Name> typeSources_, addressSources_; // the sources that have brought the types, and the addresses
 
     // For the object that is being linked: its source, the sizes before it, and the new places of its entries.
     DWORD codeStart_ = 0, initStart_ = 0, fileDataStart_ = 0;

@@ -42,7 +42,7 @@ std::string writeTone() {
 }
 
 std::string findPlayer() {
-    for (const char* player : {"/usr/bin/pw-play", "/usr/bin/paplay", "/usr/bin/aplay"})
+    for (const char* player : {"/usr/bin/paplay", "/usr/bin/pw-play", "/usr/bin/aplay"})
         if (files::isFile(player)) return player;
     return {};
 }

@@ -22,6 +22,7 @@ public:
     void Follow(Place place, int visibleLines);
     void TextChanged(const std::string& path, int position, int growth);
     bool CanGoBack() const { return current_ > 0; }
+    bool isElsewhere(const std::string& path) const { return !places_.empty() && places_[current_].path != path; }
     bool CanGoForward() const { return current_ + 1 < places_.size(); }
     void GoBack();
     void GoForward();

@@ -16,7 +16,7 @@ public:
 
     bool Load() override { return LoadFromItem(); }
     bool Reload() override;
-    bool showLine(int, LineOptions) override { return true; } // what it says is somewhere in the form
+    bool showLine(int, LineOptions) override { return RememberCaret(), true; } // it is somewhere in the form
     void SyncItemState() override; // takes what the user has entered and the page has not yet told
     void OnCloseDocument() override;
 

@@ -178,7 +178,8 @@ void CVEXAApp::addCommands() {
         (navigation.*go)();
     };
     commands.on(goBack, [=] { navigate(&CNavigationHistory::GoBack); }).enabledIf([this] {
-        return navigation.CanGoBack();
+        const CVexaDocument* active = documents.GetActiveDocument(); // whose place may only be added by the command
+        return navigation.CanGoBack() || (active && navigation.isElsewhere(active->path()));
     });
     commands.on(goForward, [=] { navigate(&CNavigationHistory::GoForward); }).enabledIf([this] {
         return navigation.CanGoForward();

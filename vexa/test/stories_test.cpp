@@ -236,6 +236,8 @@ TEST_F(Stories, ASessionLeavesTheTabsAsTheUserHasThem) {
     EXPECT_TRUE(isSeen(Command::fileBrowserPane) && isSeen(Command::outputPane));
     EXPECT_FALSE(isSeen(Command::projectBrowserPane));
     Ide::run(Command::callStackPane);
+    EXPECT_TRUE(isSeen(Command::callStackPane));
+    Ide::run(Command::callStackPane);
     press("Esc");
     EXPECT_TRUE(isSeen(Command::fileBrowserPane));
 

@@ -141,7 +141,7 @@ TEST(CScanner, CompilerAndServiceNameSomeTokensDifferently) {
         {tokenEnd, "EOF", "EOF"},           {';', ";", ";"},
         {keywordWhile, "while", "while"},   {tokenExpression, "expression", "expression"},
         {keywordSigned, "signed", "<305>"}, {directiveIf, "#if", "<273>"},
-        {tokenPageText, "<351>", "<351>"},
+        {tokenPageText, "?>", "<351>"},
     };
     for (const auto& one : cases) {
         EXPECT_EQ(GetCompilerTokenName(one.code), one.compiler);

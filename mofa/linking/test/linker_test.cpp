@@ -141,7 +141,7 @@ TEST(Linker, RefusesWhatDoesNotFitTogether) {
             model.bytes(MOFA_SECTION_CODE, codeSize);
         });
     };
-    auto function = make([](TestModel& model) { model.function("?F:f", 0); });
+    auto function = [&] { return make([](TestModel& model) { model.function("?F:f", 0); }); };
     auto from = [](TestModel model, const char* source) {
         model.file->sourcePath = source;
         return model;
@@ -150,7 +150,8 @@ TEST(Linker, RefusesWhatDoesNotFitTogether) {
         TestModel first, second;
         std::string failure;
     } cases[] = {
-        {function, function, "address '?F:f' is already defined"},
+        {function(), function(), "address '?F:f' is already defined"},
+        {from(function(), "a.kc"), from(function(), "b.kc"), "address '?F:f' is already defined in 'a.kc' and 'b.kc'"},
         {withType(MOFA_TYPE_STRUCT_C, 4), withType(MOFA_TYPE_UNION, 4), "link type mismatch for 'T'"},
         {withType(MOFA_TYPE_UNION, 4), withType(MOFA_TYPE_UNION, 5), "link size mismatch for 'T'"},
         {from(withType(MOFA_TYPE_UNION, 4), "a.kc"), from(withType(MOFA_TYPE_UNION, 5), "b.kc"),

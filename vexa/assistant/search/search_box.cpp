@@ -35,14 +35,6 @@ void CUstToolBarEditBoxButtonCtrl::StepHistory(SearchHistory::Direction directio
     selectAll();
 }
 
-// Esc would stop a debug session.
-bool CUstToolBarEditBoxButtonCtrl::event(QEvent* event) {
-    if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
-        return CVexaToolBarEditCtrl::event(event);
-    event->accept();
-    return true;
-}
-
 void CUstToolBarEditBoxButtonCtrl::keyPressEvent(QKeyEvent* event) {
     if (event->modifiers() & Qt::ControlModifier && (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down))
         return StepHistory(event->key() == Qt::Key_Up ? SearchHistory::forward : SearchHistory::back);

@@ -17,7 +17,6 @@ public:
     Notification<QKeyEvent&> keyPressed; // a key that is accepted does not reach the text
 
 protected:
-    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;

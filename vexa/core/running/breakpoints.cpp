@@ -106,7 +106,7 @@ void Breakpoints::RemoveAllBreakpoints() {
 }
 
 void Breakpoints::ResolveBreakpoints() {
-    if (!core_.database) return;
+    if (!core_.database || !core_.project->isDebug()) return; // a release build never stops, and may lack their lines
     const size_t limit = core_.project->maxCodeBreakpoints();
     bool hasTooMany = false;
     addresses_ = addressesWithoutLine_;

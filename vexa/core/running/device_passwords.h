@@ -21,7 +21,7 @@ public:
         const auto typed = user.askPassword(last_);
         if (!typed) return std::nullopt;
         last_ = unsaved_[address] = typed->text;
-        if (typed->shallSave && saved_.Write(address, last_)) unsaved_.erase(address);
+        if (saved_.Write(address, typed->shallSave ? last_ : "") && typed->shallSave) unsaved_.erase(address);
         return last_;
     }
 

@@ -84,8 +84,11 @@ QColor CCallStackView::backgroundOf(int row) const {
 
 void CCallStackView::activate(int row) {
     const ExecutionPoint::Place place{frames_[size_t(row)].address, row > 0};
-    if (app().session.state() != State::stopped || backgroundOf(row).isValid()) return;
-    if (app().database.lineAt(place.scopeAddress()))
+    const auto line = app().database.lineAt(place.scopeAddress());
+    if (!line || app().session.state() != State::stopped) return;
+    if (backgroundOf(row).isValid()) // the user may have gone elsewhere meanwhile
+        app().documents.ShowSourceLine(line->path, line->line, {.centre = true});
+    else
         app().executionPoint.ShowExecutionPoint(place.address, place.isCallerFrame);
 }
 

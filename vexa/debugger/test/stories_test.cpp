@@ -70,6 +70,9 @@ TEST_F(Debugger, ShowsCallsLocalsAndRegistersAndMarksWhatAStepChanges) {
     calls.doubleClick("on_sys_init");
     EXPECT_EQ(shownLine(), 18);
     EXPECT_THAT(calls.rows(), ElementsAre("twice", "on_sys_init blue"));
+    GetActiveEditor()->GotoLine(0);
+    calls.doubleClick("on_sys_init");
+    EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 17);
     EXPECT_EQ(locals.value("count"), "42 (&h002a)");
     EXPECT_EQ(locals.value("name"), "3: abc");
     EXPECT_EQ(locals.text("name/name(0)"), "name(0)||char|'a' 97 (&h61)");
@@ -286,7 +289,8 @@ TEST_F(Debugger, ShowsAndChangesTheVariablesOfC) {
     EXPECT_EQ(locals.value("p/*p/next/*next/value"), "9 (&h0009)");
     EXPECT_EQ(locals.value("any/*any"), "");
 
-    watch("m[1], bits, ratio, state, &nodes[1], p");
+    watch("m[1], bits, ratio, state, &nodes[1], p, bits.lwo");
+    EXPECT_THAT(watches.value("bits.lwo"), HasSubstr("lwo"));
     EXPECT_EQ(watches.value("m[1]/m[1][2]"), "60000 (&hea60)");
     EXPECT_THAT(watches.text("m[1]"), StartsWith("m[1]|C|"));
     lineAfter(Command::stepOver);

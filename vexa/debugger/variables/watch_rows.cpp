@@ -45,7 +45,7 @@ public:
             rows_.core.languages[codeLanguageOf(usual.kind) == EKvLang_C ? EKvLang_Basic : EKvLang_C];
         const std::optional<Failure> second = attempt(codeAddress, other);
         if (!second) return;
-        const bool firstTells = first->isIncompatible || (!first->text.empty() && !second->isIncompatible);
+        const bool firstTells = !first->isIncompatible && !first->text.empty();
         reset();
         failure_ = (firstTells ? first : second)->text;
         language_ = firstTells ? &usual : &other;

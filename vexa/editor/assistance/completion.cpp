@@ -36,7 +36,13 @@ void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
     if (!isWanted(flags) || !isCaretInWord()) return;
 
     const EKvLang language = editor_.language()->kind;
-    CompletionList list(entriesFor(*answer, *editor_.language()), language, otherWordsFor(*answer, language));
+    std::vector<CompletionEntry> entries = entriesFor(*answer, *editor_.language());
+    const std::string typed = editor_.GetText({start_, wordEnd()});
+    std::erase_if(entries, [&](const CompletionEntry& entry) { // the half of a structure's name counts as one
+        return entry.image == CodeImage::type && entry.item && entry.name == typed &&
+               questions_.isOnlyMentionedAt(start_, *entry.item);
+    });
+    CompletionList list(std::move(entries), language, otherWordsFor(*answer, language));
     if (const CompletionEntry* only = flags & ask::alwaysList ? nullptr : list.singleMatch(prefix()))
         insert(*only, true);
     else if (list.size() > 0)

@@ -10,8 +10,8 @@ constexpr int handCursor = 8;
 
 void DefinitionLink::set(IKvSrcItem* item, TextRange name) {
     clear();
-    const auto declared = item ? primaryPlaceOf(*item) : std::nullopt;
-    if (!declared || !app().project || !app().project->itemOfSource(declared->path)) return;
+    const auto place = item ? definitionPlaceOf(*item) : std::nullopt;
+    if (!place || !app().project || !app().project->itemOfSource(place->path)) return;
     item_ = item;
     name_ = name;
     editor_.IndicatorFillRange(indicator::definitionLink, name);

@@ -145,6 +145,12 @@ int Questions::startOf(IKvCodeAssist& answer) const {
     return positionOf(*com::get(answer, &IKvCodeAssist::get_SrcPos));
 }
 
+bool Questions::isOnlyMentionedAt(int position, IKvSrcItem& item) const {
+    const Ref<IKvDecl> decl = com::get(item, &IKvSrcItem::get_PrimaryDecl);
+    return decl && com::get(*decl, &IKvDecl::get_Kind) == EKvDecl_Declaration &&
+           positionOf(*com::get(*decl, &IKvDecl::get_SrcPos)) == position;
+}
+
 TextRange Questions::rangeOf(IKvQuickInfo& answer) const {
     const int start = startOf(answer);
     return {start, std::max(start, positionOf(*com::get(answer, &IKvQuickInfo::get_EndSrcPos)))};

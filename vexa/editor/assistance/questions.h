@@ -35,6 +35,7 @@ public:
     Ref<IKvSnippet> snippetAt(int position) const; // behind the indentation of its line
 
     int startOf(IKvCodeAssist& answer) const;
+    bool isOnlyMentionedAt(int position, IKvSrcItem& item) const; // as "node" in "struct node* next" may be
     TextRange rangeOf(IKvQuickInfo& answer) const;
     Ref<IKvBrowserFile> file() const;
 

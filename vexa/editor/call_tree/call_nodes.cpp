@@ -43,13 +43,18 @@ std::vector<Ref<IKvFunction>> relativesOf(IKvFunction& function, Below which) {
 
 bool isLeftOut(const Ref<IKvFunction>& function) { return isSyscall(*function); }
 
-// The program database has no declarations.
-std::optional<SourcePlace> definitionOf(IKvSrcItem& item) {
-    if (!builtModule()) return primaryPlaceOf(item);
-    const auto local = Ref(&item).as<IKvVariable>();
+// The program database has neither declarations nor the types of procedures.
+Ref<IKvSrcItem> parsedItem(IKvSrcItem& item) {
+    if (!builtModule()) return &item;
+    if (const auto local = Ref(&item).as<IKvVariable>()) return parsedLocal(*local);
     const auto procedure = Ref(&item).as<IKvFunction>();
-    const Ref<IKvSrcItem> parsed = local ? parsedLocal(*local) : procedure ? parsedProcedure(*procedure) : nullptr;
-    return parsed ? primaryPlaceOf(*parsed) : std::nullopt;
+    return procedure ? parsedProcedure(*procedure) : nullptr;
+}
+
+std::optional<SourcePlace> definitionOf(IKvSrcItem& item) {
+    if (const Ref<IKvSrcItem> parsed = parsedItem(item)) return primaryPlaceOf(*parsed);
+    const auto page = Ref(&item).as<IKvFunction>();
+    return page ? bodyOf(*page) : std::nullopt;
 }
 
 ItemLabel labelOf(IKvSrcItem& item, size_t memory) {
@@ -59,7 +64,8 @@ ItemLabel labelOf(IKvSrcItem& item, size_t memory) {
 }
 
 CallNode procedureNode(IKvFunction& function, Below below) {
-    std::string note = !handlesEvent(function) && isUnused(function) ? unusedNote : "";
+    const bool isPage = com::get(function, &IKvFunction::get_Flags) & EKvFuncFlags_Html;
+    std::string note = !handlesEvent(function) && !isPage && isUnused(function) ? unusedNote : "";
     if (hasUnusedLocals(function))
         note += text::format("%sThis function contains unused variables", note.empty() ? "" : "\n\n");
     return {.below = below,
@@ -126,6 +132,11 @@ std::vector<CallNode> CallNode::children(const BrowserDisplayOptions& options) c
         return comesBefore(first.label, second.label, options);
     });
     return nodes;
+}
+
+std::string CallNode::declaration(const LanguageDefinition& language) const {
+    const Ref<IKvSrcItem> parsed = parsedItem(*item);
+    return declarationTip(parsed ? *parsed : *item, language);
 }
 
 std::optional<SourcePlace> CallNode::definition() const { return definitionOf(*item); }

@@ -22,6 +22,7 @@ struct CallNode {
 
     bool canOpen() const;
     std::vector<CallNode> children(const BrowserDisplayOptions& options) const;
+    std::string declaration(const LanguageDefinition& language) const;
     std::optional<SourcePlace> definition() const;
 };
 

@@ -184,7 +184,7 @@ void CCallTree::showTip(QPoint point) {
     const bool isOverIcon = point.x() < tree_->visualItemRect(row).left() + tree_->indentation();
     GetMainHoverTip().ShowText(isOverIcon && !node.note.empty()
                                    ? plainTextAsHtml(node.note)
-                                   : declarationTip(*node.item, app().documents.GetActiveLanguage()));
+                                   : node.declaration(app().documents.GetActiveLanguage()));
 }
 
 void CCallTree::goToDefinition(const QTreeWidgetItem& row) {

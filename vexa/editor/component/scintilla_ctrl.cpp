@@ -112,7 +112,8 @@ std::string CScintillaCtrl::selectionOrWord() const {
 
 void CScintillaCtrl::scrollToLine(int firstLine) {
     send(SCI_SETXOFFSET, 0);
-    send(SCI_SETFIRSTVISIBLELINE, std::max(firstLine, 0));
+    const bool isThere = firstLine < GetLineCount(); // or the text has become shorter
+    if (isThere) send(SCI_SETFIRSTVISIBLELINE, std::max(firstLine, 0));
 }
 
 // By counting columns, which is exact where all characters are equally wide. The component widens it for any other line

@@ -82,13 +82,17 @@ void showPlace(const SourcePlace& place) {
 }
 
 // What its own file only declares may be defined in another.
-void GoToDefinition(IKvSrcItem& item) {
+std::optional<SourcePlace> definitionPlaceOf(IKvSrcItem& item) {
     Ref<IKvDecl> declaration = com::get(item, &IKvSrcItem::get_PrimaryDecl);
     if (declaration && com::get(*declaration, &IKvDecl::get_Kind) != EKvDecl_Definition)
         if (const Ref<IKvSrcItem> global = FindCodeItem(GetQualifiedName(item)); global && !isStatic(*global))
             if (const Ref<IKvDecl> definition = com::get(*global, &IKvSrcItem::get_Definition))
                 declaration = definition;
-    if (const auto place = placeOf(declaration.get())) showPlace(*place);
+    return placeOf(declaration.get());
+}
+
+void GoToDefinition(IKvSrcItem& item) {
+    if (const auto place = definitionPlaceOf(item)) showPlace(*place);
 }
 
 }

@@ -45,6 +45,7 @@ std::string declarationTip(IKvSrcItem& item, const LanguageDefinition& language,
 
 // Opens its file; the line flashes.
 void showPlace(const SourcePlace& place);
+std::optional<SourcePlace> definitionPlaceOf(IKvSrcItem& item);
 void GoToDefinition(IKvSrcItem& item);
 
 }

@@ -18,7 +18,7 @@ static std::optional<SourcePlace> beginningOf(const Ref<IKvScope>& scope) {
     return position ? std::optional(placeOf(*position)) : std::nullopt;
 }
 
-static std::optional<SourcePlace> bodyOf(IKvFunction& procedure) {
+std::optional<SourcePlace> bodyOf(IKvFunction& procedure) {
     return beginningOf(com::get(procedure, &IKvFunction::get_Scope));
 }
 

@@ -7,6 +7,8 @@ namespace vexa {
 
 bool isStatic(IKvSrcItem& item); // a variable or procedure that only its own file knows
 
+std::optional<SourcePlace> bodyOf(IKvFunction& built);
+
 // What the sources declare as the program database has it, and the other way round. Either may be null.
 Ref<IKvFunction> builtProcedure(IKvModule& built, IKvSrcItem& parsed);
 Ref<IKvVariable> builtGlobal(IKvModule& built, IKvSrcItem& parsed);

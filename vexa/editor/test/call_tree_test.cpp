@@ -94,6 +94,17 @@ TEST_F(CallTree, ListsCallersCalleesAndLocals) {
               "spare @ main.kbs (4 Bytes)");
 }
 
+TEST_F(CallTree, LeadsToThePageThatCalls) {
+    ide.run(Command::closeProject);
+    ide.open(ide.newProject(
+        {{"main.kbs", "Public Sub put()\nEnd Sub\n"}, {"index.html", "<? Declare Sub put()\nput() ?>\n"}}));
+    ide.run(Command::build);
+    ASSERT_TRUE(ide.waitFor(State::built));
+    const CallNode page = groupsOf("put").at(0).children({}).at(0);
+    EXPECT_FALSE(page.isMarked);
+    EXPECT_THAT(page.definition().value().path, testing::EndsWith("index.html"));
+}
+
 // The program database sees only whole variables.
 TEST_F(CallTree, MarksNoLocalOfWhichAPartIsUsed) {
     ide.run(Command::closeProject);

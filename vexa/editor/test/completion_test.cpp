@@ -229,9 +229,12 @@ TEST_F(Completing, EndsNoWordThatIsBeingTyped) {
 
 TEST_F(Completing, AWordOfCFromItsBeginning) {
     open({{"main.kc", ""}});
-    const std::string head = "int counter;\nvoid reboot_now() {}\nvoid f() {\n";
-    for (const auto& [before, after] :
-         {std::pair{"cou|", "counter|"}, {"cou|xyz", "counter|"}, {"reboot_n|", "reboot_now()|"}}) {
+    const std::string head = "int counter;\nstruct customer { int n; };\nvoid reboot_now() {}\nvoid f() {\n";
+    for (const auto& [before, after] : {std::pair{"cou|", "counter|"},
+                                        {"cou|xyz", "counter|"},
+                                        {"reboot_n|", "reboot_now()|"},
+                                        {"struct cust|", "struct customer|"},
+                                        {"struct cust|xyz", "struct customer|"}}) {
         set(head + before + "\n}");
         press(Qt::Key_Space, Qt::ControlModifier);
         EXPECT_TRUE(eventually([&, after = after] { return shown() == head + after + "\n}"; })) << shown();

@@ -93,4 +93,13 @@ TEST_F(Documents, KeepTheUsersPlaceInAReload) {
     EXPECT_EQ(editor().GetFirstVisibleLine(), 80);
     EXPECT_EQ(editor().lineEnd(), "\r\n");
     EXPECT_FALSE(document().IsModified());
+
+    ide.run(Command::closeFile);
+    ASSERT_TRUE(app().documents.OpenDocumentByPath("notes.txt"));
+    EXPECT_EQ(editor().GetCurrentPos(), 905);
+    EXPECT_EQ(editor().GetFirstVisibleLine(), 80);
+    ide.run(Command::closeFile);
+    files::replace(pathOf("notes.txt"), lines(5));
+    ASSERT_TRUE(app().documents.OpenDocumentByPath("notes.txt"));
+    EXPECT_EQ(editor().GetFirstVisibleLine(), 0);
 }

@@ -1,6 +1,8 @@
 #include "vexa/editor/test/editing.h"
 
+#include <QLineEdit>
 #include <QScrollBar>
+#include <QTextBrowser>
 
 using namespace vexa;
 
@@ -89,6 +91,17 @@ TEST_F(Finding, ProposesTheWordWhereADeletedColumnWas) {
     type("\x7F\x7F");
     EXPECT_EQ(editor().GetText(), "\tdlay.usefont()\r\nEnd S\r\n");
     EXPECT_EQ(editor().selectionOrWord(), "S");
+}
+
+TEST_F(Finding, TheHelpTellsADirectiveFromAWord) {
+    open({{"main.kc", ""}});
+    for (const auto& [text, keyword] :
+         {std::pair{" #i|f(1)\n#endif\n", "#if"}, {"# define| N 5", "#define"}, {" i|f (1) {}\n", "if"}}) {
+        set(text);
+        ide.run(Command::contextHelp);
+        const QWidget& help = *app().frame().findChild<QTextBrowser*>()->window();
+        EXPECT_EQ(widgetNamed<QLineEdit>(help, "Keyword").text(), keyword);
+    }
 }
 
 TEST_F(Finding, TheDialogReportsAndRemembers) {

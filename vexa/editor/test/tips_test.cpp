@@ -210,7 +210,8 @@ number = *pointer + far->x;
 using Definitions = Assisting;
 
 TEST_F(Definitions, AreReachedByKeyAndByLink) {
-    open({{"main.kbs", "Declare Sub far_away()\nSub near()\nEnd Sub\nSub s()\nnear() ' 1\nfar_away() ' 2\n"
+    files::replace(ide.home / "far.kbh", "Declare Sub far_away()\n"); // as of a library
+    open({{"main.kbs", "Include \"../far.kbh\"\nSub near()\nEnd Sub\nSub s()\nnear() ' 1\nfar_away() ' 2\n"
                        "lamp.play(\"\", True)\nEnd Sub\n"},
           {"other.kbs", "\n\nSub far_away()\nEnd Sub\n"}});
     const auto isLink = [](const char* text) {
@@ -225,6 +226,8 @@ TEST_F(Definitions, AreReachedByKeyAndByLink) {
     QTest::mouseClick(editor().viewport(), Qt::LeftButton, Qt::ControlModifier, pointOf("near() '"));
     EXPECT_EQ(editor().GetCurrentLine(), 1);
     EXPECT_FALSE(isLink("near() '"));
+    hover("far_away() '", Qt::ControlModifier);
+    EXPECT_TRUE(eventually([&] { return isLink("far_away() '"); }));
 
     editor().MoveCaret(positionOf("far_away() '"));
     EXPECT_EQ(nameOf(*sourceEditorOf(&document())->GetScopeAtCaret()), "s");

@@ -1,6 +1,7 @@
 #include "vexa/editor/views/documents.h"
 
 #include "system/files.h"
+#include "system/properties.h"
 #include "system/text.h"
 #include "vexa/core/code_pages.h"
 #include "vexa/editor/views/source_view.h"
@@ -41,6 +42,10 @@ public:
         }
         hasMark_ = shown.size() < text.size();
         show(shown, shown == bytes);
+        if (!std::exchange(wasShown_, true) && textItem_) {
+            editor().MoveCaret(com::get(*textItem_, &IPlixTextItem::get_CursorPos));
+            editor().scrollToLine(com::get(*textItem_, &IPlixTextItem::get_FirstVisibleLine));
+        }
         return true;
     }
 
@@ -51,6 +56,12 @@ public:
         editor().SetSel(anchor, caret);
         editor().scrollToLine(firstLine);
         return true;
+    }
+
+    void SyncItemState() override {
+        if (!textItem_) return;
+        textItem_->put_FirstVisibleLine(editor().GetFirstVisibleLine());
+        textItem_->put_CursorPos(editor().GetCurrentPos());
     }
 
     void SetReadOnly(bool isReadOnly) override { textView().SetReadOnly(isReadOnly); }
@@ -73,7 +84,7 @@ public:
     }
 
 protected:
-    using CVexaDocument::CVexaDocument;
+    explicit EditedDocument(IPlixItem& item) : CVexaDocument(item), textItem_(Ref(&item).as<IPlixTextItem>()) {}
 
     void takeView(CSourceViewBase* view) {
         setView(view);
@@ -83,6 +94,7 @@ protected:
     Editor& editor() const { return textView().editor(); }
 
     virtual void show(std::string_view text, bool /*isSameAsFile*/) { editor().load(text); }
+    bool wasShown_ = false;
 
     uint64_t mostBytes() const override { return 128 << 20; } // the editing component takes ten times the memory
 
@@ -101,6 +113,7 @@ protected:
     }
 
 private:
+    const Ref<IPlixTextItem> textItem_; // null for a form's file that is shown as text
     Listening listening_;
     bool hasMark_ = false; // stands at the file's start and not in the text, so that nothing is typed before it
 };
@@ -117,7 +130,6 @@ public:
     }
 
     const LanguageDefinition* language() const override { return editor().language(); }
-    void SyncItemState() override { sourceView().SaveViewState(); }
     void ClearJumpMarker() override { sourceView().ClearJumpMarker(); }
     void OnCloseDocument() override { sourceView().parseMarks().detach(!IsModified()); }
 
@@ -137,12 +149,8 @@ private:
         view.lineMarks().keepThrough([&] { editor().load(text); });
         view.ClearJumpMarker();
         view.markExecutionPoint();
-        if (std::exchange(wasShown_, true)) return;
-        view.RestoreViewState();
-        view.parseMarks().attach(isSameAsFile);
+        if (!wasShown_) view.parseMarks().attach(isSameAsFile);
     }
-
-    bool wasShown_ = false;
 };
 
 }

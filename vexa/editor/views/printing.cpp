@@ -11,6 +11,7 @@
 #include "vexa/shell/widgets/stored_font.h"
 
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -184,7 +185,10 @@ void print(const Editor& editor, const std::string& path, QPrinter& printer) {
 
 void askAndPrint(const Editor& editor, const std::string& path) {
     QPrinter& printer = app().one<ApplicationPrinter>();
-    printer.setDocName(toQt(path::fileNameOf(path))); // of which the dialog makes the name of a PDF file
+    const QFileInfo last(printer.outputFileName()), source(toQt(path));
+    if (!last.filePath().isEmpty() && printer.docName() != toQt(path))
+        printer.setOutputFileName(last.path() + '/' + source.completeBaseName() + ".pdf");
+    printer.setDocName(source.fileName()); // of which the dialog makes the name of a PDF file
     printer.setFromTo(1, 1);
     printer.setPrintRange(editor.hasSelection() ? QPrinter::Selection : QPrinter::AllPages);
     QPrintDialog dialog(&printer, &app().frame());

@@ -1,9 +1,11 @@
 #include "vexa/editor/views/source_view.h"
 
 #include "system/properties.h"
+#include "system/text.h"
 #include "vexa/core/running/line_copies.h"
 #include "vexa/editor/control/comments.h"
 #include "vexa/editor/control/source_edit_ctrl.h"
+#include "vexa/editor/text/words.h"
 #include "vexa/editor/views/markers.h"
 #include "vexa/shell/application.h"
 #include "vexa/shell/help/help.h"
@@ -32,6 +34,14 @@ CSourceView::CSourceView(CVexaDocument& document, IPlixSourceItem& item, const L
     connect(&editor(), &Editor::SCN_DOUBLECLICK, this, showInstructions, Qt::QueuedConnection);
 }
 
+// "#if" has another page than "if".
+static std::string helpKeyword(const Editor& editor) {
+    const std::string line = editor.GetLine(editor.GetCurrentLine());
+    const TextRange word = wordAround(line, editor.GetCaretColumn());
+    const bool isDirective = text::trim(std::string_view(line).substr(0, size_t(word.start))) == "#";
+    return isDirective ? '#' + editor.WordAtCaret() : editor.selectionOrWord();
+}
+
 void CSourceView::addCommands() {
     const auto on = [this](Command command, std::function<void()> run) -> CommandRouter::Handler& {
         return app().commands.on(this, command, std::move(run));
@@ -46,7 +56,7 @@ void CSourceView::addCommands() {
     on(Command::jumpToCursor, [this] {
         if (const auto address = addressOfCaretLine()()) app().session.SetRegisterValue(registerPc, *address);
     }).enabledIf([] { return app().session.state() == State::stopped; });
-    on(Command::contextHelp, [this] { ShowHelpKeyword(editor().selectionOrWord(), editor().language()->kind); });
+    on(Command::contextHelp, [this] { ShowHelpKeyword(helpKeyword(editor()), editor().language()->kind); });
 }
 
 // The line is that of now; the address is looked up when it is wanted, which may be after a build.
@@ -62,16 +72,6 @@ Menu CSourceView::contextMenu() const { return editorMenu(isMachineKnown(app().s
 void CSourceView::ApplySettings() {
     CSourceViewBase::ApplySettings();
     parseMarks_.MarkDelimiters();
-}
-
-void CSourceView::SaveViewState() {
-    item_.put_FirstVisibleLine(editor().GetFirstVisibleLine());
-    item_.put_CursorPos(editor().GetCurrentPos());
-}
-
-void CSourceView::RestoreViewState() {
-    editor().MoveCaret(com::get(item_, &IPlixTextItem::get_CursorPos));
-    editor().scrollToLine(com::get(item_, &IPlixTextItem::get_FirstVisibleLine));
 }
 
 void CSourceView::MarkJumpLine(int line) {

@@ -16,8 +16,6 @@ public:
     ParseMarks& parseMarks() { return parseMarks_; }
 
     void ApplySettings() override;
-    void SaveViewState();
-    void RestoreViewState();
     void MarkJumpLine(int line);
     void ClearJumpMarker();
     void markExecutionPoint();

@@ -136,11 +136,19 @@ TEST_F(Constants, AreUndoneEntryByEntryWithTheCaretWhereItWas) {
 
 TEST_F(Constants, AreAStopOnTheWayThroughAllErrors) {
     openProject({{"a.constants.xtxt", "Const A = 1"}, {"main.kbs", ""}});
+    for (const char* name : {"main.kbs", "a.constants.xtxt"}) {
+        ASSERT_TRUE(app().documents.OpenDocumentByPath(name));
+        QCoreApplication::processEvents();
+    }
+    Ide::run(Command::goBack);
+    EXPECT_EQ(fileNameOf(app().documents.GetActiveDocument()->item()), "main.kbs");
     app().output->Print("a.constants.xtxt(1): error\nmain.kbs(1): error\n");
     for (const char* name : {"a.constants.xtxt", "main.kbs", "a.constants.xtxt"}) {
         Ide::run(Command::nextResult);
         EXPECT_EQ(fileNameOf(app().documents.GetActiveDocument()->item()), name);
     }
+    Ide::run(Command::goBack);
+    EXPECT_EQ(fileNameOf(app().documents.GetActiveDocument()->item()), "main.kbs");
 }
 
 TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {

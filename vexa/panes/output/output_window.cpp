@@ -86,7 +86,7 @@ void COutput::applyColours() {
 
 void COutput::addCommands() {
     CommandRouter& commands = app().commands;
-    for (const Command change : {Command::cut, Command::paste, Command::undo, Command::redo})
+    for (const Command change : {Command::undo, Command::redo})
         commands.on(this, change, [] {}).enabledIf([] { return false; });
     commands.on(this, Command::copy, [this] { Copy(); }).enabledIf([this] { return hasSelection(); });
     commands.on(this, Command::selectAll, [this] { SelectAll(); });

@@ -215,9 +215,10 @@ TEST_F(ProjectBrowsing, CreatesAHandlerInASourceAndNeverInAPage) {
 }
 
 TEST_F(ProjectBrowsing, CreatesAHandlerInC) {
-    open({{"main.kc", "\n"}});
-    show("main.kc");
+    open({{"main.kc", "\n"}, {"main.kh", ""}});
+    show("main.kh");
     doubleClickOn(row("Events/on_key"));
+    EXPECT_EQ(place(), "main.kc:4");
     EXPECT_THAT(editor().GetText(), EndsWith("key)\n{\n\t// TODO: place \"on_key\" event handler code here...\n}"));
     build();
     EXPECT_EQ(app().session.state(), State::built) << outputWindow().text();

@@ -19,10 +19,22 @@ namespace {
 
 std::vector<Ref<IPlixItem>> selectedItems() { return app().projectTree->selectedItems(); }
 
+// C in a project that is all in C.
+std::string kindOfNewFile() {
+    const std::string kind = app().projectTree->selectedKind();
+    const auto holds = [items = app().project->items()](const char* type) {
+        const auto isOwn = [&](const auto& item) {
+            return !isLibraryItem(*item) && text::sameName(typeOf(*item), type);
+        };
+        return std::ranges::any_of(items, isOwn);
+    };
+    if (!holds("c") || holds("basic") || holds("html")) return kind.empty() ? "basic" : kind;
+    return kind == "html" ? "htmlc" : kind == "header" ? "cheader" : "c";
+}
+
 void OnAddNewFile() {
     CAddFileToProjectDlg dialog(CAddFileToProjectDlg::newFile);
-    if (const std::string kind = app().projectTree->selectedKind(); !kind.empty())
-        dialog.SetKind(app().documents.GetTemplateByKind(kind));
+    dialog.SetKind(app().documents.GetTemplateByKind(kindOfNewFile()));
     if (!dialog.runUntilKindIsChosen()) return;
     const std::string folder = folderOfLocation(app().project->file(), "project");
     std::string path = path::full(dialog.names(), folder);

@@ -164,6 +164,19 @@ bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::st
     return false;
 }
 
+// "util.kbs" has become "util.kc".
+static bool takeTypeOfExtension(IPlixItem& item, std::string_view oldName) {
+    const ItemRecord record = recordOf(item);
+    const std::string name = fileNameOf(item), extension = text::lower(path::extensionOf(name));
+    const CVexaDocTemplate* kind = app().documents.GetTemplateByExtension(extension);
+    const auto& known = app().documents.GetTemplateByKind(record.type).extensions;
+    if (!kind || kind == app().documents.GetTemplateByExtension(path::extensionOf(oldName)) ||
+        std::ranges::count(known, extension))
+        return false;
+    const std::string format = record.format.empty() ? "65001" : record.format; // UTF-8
+    return changeItemType(item, *kind, kind->offersFormat(format, name) ? format : kind->preferredFormat(name));
+}
+
 bool RenameItem(IPlixItem& item, const std::string& newName) {
     const std::string oldName = fileNameOf(item), oldPath = files::resolve(fullPathOf(item));
     if (newName.empty() || newName == oldName) return false;
@@ -194,7 +207,8 @@ bool RenameItem(IPlixItem& item, const std::string& newName) {
         rename(newPath, oldPath);
         isRenamed = false;
     }
-    if (wasOpen) app().documents.OpenItem(item);
+    const bool isOpen = isRenamed && takeTypeOfExtension(item, oldName);
+    if (wasOpen && !isOpen) app().documents.OpenItem(item);
     return isRenamed;
 }
 

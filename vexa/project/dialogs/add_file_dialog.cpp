@@ -38,7 +38,6 @@ CAddFileToProjectDlg::CAddFileToProjectDlg(Form form, std::string_view names)
     addRow("Format:", format_);
     names_->setEnabled(form != changeType);
     firstFocus = form == changeType ? static_cast<QWidget*>(type_) : names_;
-    if (form == newFile) SetKind(app().documents.GetTemplateByKind("basic"));
     if (form == existingFiles) namesChanged();
 
     connect(names_, &QLineEdit::textChanged, this, [this] { app().attempt([this] { namesChanged(); }); });

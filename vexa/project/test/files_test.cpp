@@ -60,6 +60,22 @@ TEST_F(ProjectFiles, AreMadeWithTheKindOfTheirExtension) {
     EXPECT_TRUE(browserFileOf(*item("util.kbs")));
 }
 
+TEST_F(ProjectFiles, BecomeCByTheirNewNameAndSoDoNewOnes) {
+    ASSERT_TRUE(RemoveItem(*item("main.kbh")));
+    ASSERT_TRUE(RenameItem(*item("main.kbs"), "main.kc"));
+    dialogs.expect("Add New File to Project", [](QWidget& dialog) {
+        type(dialog, "Filename:", "util");
+        click(dialog, "OK");
+    });
+    ide.run(Command::addNewFile);
+    EXPECT_EQ(listing(0), "main.kc:c:65001 util.kc:c:65001 ");
+
+    write("p/index.html", "");
+    ASSERT_TRUE(AddFileToProject({"", "index.html", "html"}));
+    EXPECT_TRUE(RenameItem(*item("index.html"), "index.HTM"));
+    EXPECT_EQ(listing(2), "index.HTM:html: ");
+}
+
 TEST_F(ProjectFiles, KeepTheChosenLanguageOfAPageWhileItsNameIsTyped) {
     dialogs.expect("Add New File to Project", [](QWidget& dialog) {
         choose(dialog, "Type:", "HTML File (BASIC)");

@@ -2,7 +2,7 @@
 
 #include "vexa/shell/application.h"
 
-#include <QFocusEvent>
+#include <QKeyEvent>
 #include <QPainter>
 
 namespace vexa {
@@ -17,6 +17,14 @@ CVexaToolBarEditCtrl::CVexaToolBarEditCtrl(const QString& cueText) {
     commands.on(this, Command::cut, [this] { cut(); }).enabledIf([this] { return hasSelectedText(); });
     commands.on(this, Command::copy, [this] { copy(); }).enabledIf([this] { return hasSelectedText(); });
     commands.on(this, Command::paste, [this] { paste(); });
+}
+
+// Esc would stop a debug session.
+bool CVexaToolBarEditCtrl::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+        return QLineEdit::event(event);
+    event->accept();
+    return true;
 }
 
 void CVexaToolBarEditCtrl::focusInEvent(QFocusEvent* event) {

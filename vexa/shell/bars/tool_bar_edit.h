@@ -11,6 +11,7 @@ public:
     explicit CVexaToolBarEditCtrl(const QString& cueText);
 
 protected:
+    bool event(QEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;

@@ -51,6 +51,8 @@ bool CVexaDocument::SaveModified() {
     return answer && (!*answer || DoFileSave());
 }
 
+void CVexaDocument::RememberCaret() { app().navigation.Follow({path_, 0, 0}, 0); }
+
 void CVexaDocument::UpdateFileTime() {
     const bool wasKept = !file_.isAdopted();
     file_.adopt(path_, mostBytes());

@@ -47,11 +47,13 @@ public:
 
     // Of documents with text; the others give false, or nothing.
     virtual bool showLine(int /*line*/, LineOptions) { return false; }
-    virtual bool showPosition(int /*position*/) { return false; }
-    virtual void RememberCaret() {} // as the place to which Go Back will lead
     virtual void ClearJumpMarker() {}
     virtual std::string selectionOrWord() { return {}; }
     virtual const LanguageDefinition* language() const { return nullptr; } // of a source
+
+    // For Go Back. A document without text is one place.
+    virtual bool showPosition(int /*position*/) { return true; }
+    virtual void RememberCaret();
 
 protected:
     explicit CVexaDocument(IPlixItem& item);

@@ -120,11 +120,14 @@ void CVexaDocManager::showExecutionPoint() {
 }
 
 CVexaDocument* CVexaDocManager::GetActiveOrFirstBasicDoc() {
-    const LanguageDefinition* language = active_ ? active_->language() : nullptr;
-    if (language && language->kind == codeLanguageOf(language->kind)) return active_;
+    const auto isOwn = [](IPlixItem& item, const char* type) {
+        return text::sameName(typeOf(item), type) && !isLibraryItem(item);
+    };
+    if (active_ && (isOwn(active_->item(), "basic") || isOwn(active_->item(), "c"))) return active_;
     if (app_.project)
-        for (const Ref<IPlixItem>& item : app_.project->items())
-            if (text::sameName(typeOf(*item), "basic")) return OpenItem(*item);
+        for (const char* type : {"basic", "c"})
+            for (const Ref<IPlixItem>& item : app_.project->items())
+                if (isOwn(*item, type)) return OpenItem(*item);
     return nullptr;
 }
 

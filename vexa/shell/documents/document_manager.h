@@ -21,7 +21,7 @@ public:
     CVexaDocument* OpenItem(IPlixItem& item);
     CVexaDocument* OpenDocumentByPath(std::string_view path);
     CVexaDocument* ShowSourceLine(std::string_view path, int line, CVexaDocument::LineOptions options);
-    CVexaDocument* GetActiveOrFirstBasicDoc(); // an active page counts as no source
+    CVexaDocument* GetActiveOrFirstBasicDoc(); // neither a page nor a header counts as one
     // Without bringing it to the front, unless it is the first.
     CVexaDocument* openBehind(IPlixItem& item);
 

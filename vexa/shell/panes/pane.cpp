@@ -78,6 +78,9 @@ CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, Ed
 
 void CVexaDockablePane::setContent(QWidget* view) {
     view->setAccessibleName(windowTitle());
+    // Else they would go to the source behind the pane.
+    for (const Command command : {Command::cut, Command::copy, Command::paste})
+        app().commands.on(holder_, command, [] {}).enabledIf([] { return false; });
     holder_->layout()->addWidget(view);
     holder_->setFocusProxy(view);
 }

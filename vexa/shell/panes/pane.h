@@ -25,6 +25,7 @@ public:
     // What was last asked for, also while the pane lies behind another tab or at the window's edge. A view learns from
     // its show events when it can really be seen.
     bool IsVisible() const { return isRequested_; }
+    bool isSeen() const { return !holder_->visibleRegion().isEmpty(); }
     void ShowPane(bool show, bool activate = false); // `activate` also gives it the focus
     void reveal();                                   // shows it, also from the edge, and leaves the focus where it is
 

@@ -87,7 +87,7 @@ Panes::Panes(QMainWindow& frame) : strips_(frame) {
         auto* pane = panes_.emplace_back(new CVexaDockablePane(info.command, info.caption, strips_));
         frame.addDockWidget(info.side, pane);
         if (info.tabBeside != Command::none) frame.tabifyDockWidget(&(*this)[info.tabBeside], pane);
-        app().commands.on(info.command, [pane] { pane->ShowPane(!pane->IsVisible(), true); }).checkedIf([pane] {
+        app().commands.on(info.command, [pane] { pane->ShowPane(!pane->isSeen(), true); }).checkedIf([pane] {
             return pane->IsVisible();
         });
     }

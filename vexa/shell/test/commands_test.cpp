@@ -13,11 +13,13 @@ TEST(Commands, GoToTheFocusFirstAndDoNothingWhenDisabled) {
     std::string done;
     bool isEnabled = true;
     app().commands.on(Command::comment, [&] { done += "application "; });
+    app().commands.on(Command::paste, [&] { done += "into the source behind the pane "; });
     app().commands.on(field, Command::comment, [&] { done += "field "; }).enabledIf([&] { return isEnabled; });
 
     ide.run(Command::comment);
     app().frame().pane(Command::watchPane).ShowPane(true, true);
     ide.run(Command::comment);
+    ide.run(Command::paste);
     isEnabled = false;
     ide.run(Command::comment);
     delete field;

@@ -390,22 +390,25 @@ TEST_F(Stories, ADeviceThatAnotherProgramHasTakenEndsTheSession) {
 
 TEST_F(Stories, APasswordIsAskedForOnceAndNotStoredUnasked) {
     ASSERT_EQ(simulator.command("K" + protocol::hexText(protocol::passwordDigest("secret"))), "A");
+    CPasswordCache saved;
+    saved.Open(CPasswordCache::devices);
+    ASSERT_TRUE(saved.Write(simulator.mac(), "wrong"));
     core.breakpoints.toggle(*main, 6);
     session.Run();
     EXPECT_EQ(lineOfNextStop(), 7);
     session.Restart();
     waitFor(State::paused);
     EXPECT_THAT(told, ElementsAre("password?"));
-    CPasswordCache saved;
-    saved.Open(CPasswordCache::devices);
     EXPECT_TRUE(saved.IsEmpty());
 }
 
 TEST_F(Stories, AReleaseBuildIsUploadedAndRestarted) {
     project.plix->put_DebugMode(VARIANT_FALSE);
+    core.breakpoints.setLines(*main, {900});
     session.Run();
     waitFor(State::commanding);
     waitFor(State::uploaded);
+    EXPECT_THAT(core.breakpoints.linesOf(*main), ElementsAre(900)); // a debug build may have code there
     files::remove(folder / "demo.kpc");
     session.Run();
     EXPECT_EQ(session.state(), State::building);
