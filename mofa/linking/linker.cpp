@@ -94,14 +94,13 @@ bool Linker::holdsAddresses() const {
 // and its name says nothing: compilers write the offset in different ways.
 void Linker::linkAddresses(const Model& object) {
     places_.addresses.clear();
-    addressSources_.resize(output_.addresses.size());
+    addressSources_.resize(output_.addresses.size() + object.addresses.size());
     for (const Address& address : object.addresses) {
         bool isNamed = !isAnonymous(address.name) && address.base == none;
         Index place = isNamed ? find(addresses_, address.name) : none;
         if (place == none) {
             place = Index(output_.addresses.size());
             output_.addresses.push_back({address.flags, address.name, address.value, none, {}});
-            addressSources_.emplace_back();
             if (isNamed) addresses_[address.name] = place;
         } else if (address.isDefined()) {
             Address& known = output_.addresses[place];

@@ -73,6 +73,9 @@ std::string typeOf(IPlixItem& item) { return com::get(item, &IPlixItem::get_Type
 int codePageOf(IPlixItem& item) { return int(text::leadingNumber(com::get(item, &IPlixItem::get_Format))); }
 bool isLocked(IPlixItem& item) { return com::get(item, &IPlixItem::get_IsLocked); }
 bool isLibraryItem(IPlixItem& item) { return com::get(item, &IPlixItem::get_IsLibraryItem); }
+bool isOwnItem(IPlixItem& item, std::string_view type) {
+    return text::sameName(typeOf(item), type) && !isLibraryItem(item);
+}
 
 Ref<IKvBrowserFile> browserFileOf(IPlixItem& item) {
     const auto source = Ref(&item).as<IPlixSourceItem>();

@@ -48,6 +48,7 @@ std::string typeOf(IPlixItem& item);
 int codePageOf(IPlixItem& item); // 0 when it names none
 bool isLocked(IPlixItem& item);
 bool isLibraryItem(IPlixItem& item);
-Ref<IKvBrowserFile> browserFileOf(IPlixItem& item); // null for what is no source
+bool isOwnItem(IPlixItem& item, std::string_view type); // and none of the source library
+Ref<IKvBrowserFile> browserFileOf(IPlixItem& item);     // null for what is no source
 
 }

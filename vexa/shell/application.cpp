@@ -178,7 +178,7 @@ void CVEXAApp::addCommands() {
         (navigation.*go)();
     };
     commands.on(goBack, [=] { navigate(&CNavigationHistory::GoBack); }).enabledIf([this] {
-        const CVexaDocument* active = documents.GetActiveDocument(); // whose place may only be added by the command
+        const CVexaDocument* active = documents.GetActiveDocument(); // a form is added when one leaves it
         return navigation.CanGoBack() || (active && navigation.isElsewhere(active->path()));
     });
     commands.on(goForward, [=] { navigate(&CNavigationHistory::GoForward); }).enabledIf([this] {

@@ -84,11 +84,9 @@ QColor CCallStackView::backgroundOf(int row) const {
 
 void CCallStackView::activate(int row) {
     const ExecutionPoint::Place place{frames_[size_t(row)].address, row > 0};
-    const auto line = app().database.lineAt(place.scopeAddress());
-    if (!line || app().session.state() != State::stopped) return;
-    if (backgroundOf(row).isValid()) // the user may have gone elsewhere meanwhile
-        app().documents.ShowSourceLine(line->path, line->line, {.centre = true});
-    else
+    if (app().session.state() != State::stopped) return;
+    if (backgroundOf(row).isValid()) return app().documents.showExecutionPoint();
+    if (app().database.lineAt(place.scopeAddress()))
         app().executionPoint.ShowExecutionPoint(place.address, place.isCallerFrame);
 }
 

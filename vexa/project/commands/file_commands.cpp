@@ -23,10 +23,7 @@ std::vector<Ref<IPlixItem>> selectedItems() { return app().projectTree->selected
 std::string kindOfNewFile() {
     const std::string kind = app().projectTree->selectedKind();
     const auto holds = [items = app().project->items()](const char* type) {
-        const auto isOwn = [&](const auto& item) {
-            return !isLibraryItem(*item) && text::sameName(typeOf(*item), type);
-        };
-        return std::ranges::any_of(items, isOwn);
+        return std::ranges::any_of(items, [&](const auto& item) { return isOwnItem(*item, type); });
     };
     if (!holds("c") || holds("basic") || holds("html")) return kind.empty() ? "basic" : kind;
     return kind == "html" ? "htmlc" : kind == "header" ? "cheader" : "c";

@@ -120,14 +120,11 @@ void CVexaDocManager::showExecutionPoint() {
 }
 
 CVexaDocument* CVexaDocManager::GetActiveOrFirstBasicDoc() {
-    const auto isOwn = [](IPlixItem& item, const char* type) {
-        return text::sameName(typeOf(item), type) && !isLibraryItem(item);
-    };
-    if (active_ && (isOwn(active_->item(), "basic") || isOwn(active_->item(), "c"))) return active_;
+    if (active_ && (isOwnItem(active_->item(), "basic") || isOwnItem(active_->item(), "c"))) return active_;
     if (app_.project)
         for (const char* type : {"basic", "c"})
             for (const Ref<IPlixItem>& item : app_.project->items())
-                if (isOwn(*item, type)) return OpenItem(*item);
+                if (isOwnItem(*item, type)) return OpenItem(*item);
     return nullptr;
 }
 

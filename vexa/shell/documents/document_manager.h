@@ -21,6 +21,7 @@ public:
     CVexaDocument* OpenItem(IPlixItem& item);
     CVexaDocument* OpenDocumentByPath(std::string_view path);
     CVexaDocument* ShowSourceLine(std::string_view path, int line, CVexaDocument::LineOptions options);
+    void showExecutionPoint();                 // again, when one may have gone elsewhere
     CVexaDocument* GetActiveOrFirstBasicDoc(); // neither a page nor a header counts as one
     // Without bringing it to the front, unless it is the first.
     CVexaDocument* openBehind(IPlixItem& item);
@@ -54,7 +55,6 @@ public:
 private:
     CVexaDocument* create(IPlixItem& item);
     void updateReadOnly(CVexaDocument& document);
-    void showExecutionPoint();
 
     CVEXAApp& app_;
     std::vector<CVexaDocTemplate> templates_ = RegisterTemplates();
