@@ -95,8 +95,10 @@ TEST_F(Finding, ProposesTheWordWhereADeletedColumnWas) {
 
 TEST_F(Finding, TheHelpTellsADirectiveFromAWord) {
     open({{"main.kc", ""}});
-    for (const auto& [text, keyword] :
-         {std::pair{" #i|f(1)\n#endif\n", "#if"}, {"# define| N 5", "#define"}, {" i|f (1) {}\n", "if"}}) {
+    for (const auto& [text, keyword] : {std::pair{" #i|f(1)\n#endif\n", "#if"},
+                                        {"# define| N 5", "#define"},
+                                        {"|#else", "#else"},
+                                        {" i|f (1) {}\n", "if"}}) {
         set(text);
         ide.run(Command::contextHelp);
         const QWidget& help = *app().frame().findChild<QTextBrowser*>()->window();

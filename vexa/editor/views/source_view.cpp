@@ -37,9 +37,10 @@ CSourceView::CSourceView(CVexaDocument& document, IPlixSourceItem& item, const L
 // "#if" has another page than "if".
 static std::string helpKeyword(const Editor& editor) {
     const std::string line = editor.GetLine(editor.GetCurrentLine());
-    const TextRange word = wordAround(line, editor.GetCaretColumn());
+    const bool isBefore = editor.GetCharAt(editor.GetCurrentPos()) == '#';
+    const TextRange word = wordAround(line, editor.GetCaretColumn() + isBefore);
     const bool isDirective = text::trim(std::string_view(line).substr(0, size_t(word.start))) == "#";
-    return isDirective ? '#' + editor.WordAtCaret() : editor.selectionOrWord();
+    return isDirective ? '#' + line.substr(size_t(word.start), size_t(word.length())) : editor.selectionOrWord();
 }
 
 void CSourceView::addCommands() {
