@@ -72,18 +72,16 @@ void CParser::AddReparsePoint(const TToken& first) {
 
 // False when the next token begins none; an item that fails has still been taken.
 bool CParser::ParseModuleItem() {
+    if (IsOnThisLine() && (last_.code == keywordEnd || last_.code == keywordExit)) return false; // of a lost body
     switch (NextCode()) {
-    case keywordEnum: ParseEnum() || SkipToEnd(keywordEnum); break;
-    case keywordType: ParseType() || SkipToEnd(keywordType); break;
+    case keywordEnum: ParseEnum(); break;
+    case keywordType: ParseType(); break;
     case keywordProperty: ParseProperty() || SkipToEnd(keywordProperty); break;
     case keywordConst: ParseConst(); break;
     case keywordDim: ParseDim(); break;
     case keywordDeclare: ParseDeclare(); break;
     case keywordSub:
-    case keywordFunction:
-        if (IsOnThisLine() && (last_.code == keywordEnd || last_.code == keywordExit)) return false; // of a lost body
-        ParseSubOrFunction();
-        break;
+    case keywordFunction: ParseSubOrFunction(); break;
     case keywordObject: ParseObject(); break;
     case keywordSyscall:
     case keywordEvent: ParseFunctionDeclaration(); break;

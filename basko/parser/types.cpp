@@ -13,7 +13,8 @@ Ref<IKvType> CParser::ArrayType(Ref<IKvType> element, const std::vector<uint32_t
 Ref<IKvType> CParser::ParseTypeReference() {
     if (const Ref<IKvType> type = ParseTypeName()) return ArrayType(type, ParseArrayDims());
     const int code = NextCode();
-    if (code != tokenFailure) OnError(Peek(), "'%S' is not a type", Peek().text.GetView());
+    const TToken& wrong = IsOnThisLine() ? Peek() : scanner_->GetCurrentToken(); // not the next line's first word
+    if (code != tokenFailure) OnError(wrong, "'%S' is not a type", wrong.text.GetView());
     if (IsOnThisLine() && !AtProcedureBoundary() && code != ')' && code != ',') {
         Consume();
         if ((code == keywordEnum || code == keywordType) && IsOnThisLine()) Accept(tokenIdentifier);
