@@ -49,7 +49,9 @@ std::optional<int> CompletionList::rowToSelect(std::string_view prefix) const {
     if (const auto same = firstRow([&](std::string_view name) { return isSameWord(language_, name, prefix); }))
         return same;
     if (isOtherWord(prefix)) return {};
-    return firstRow([&](std::string_view name) { return name.starts_with(prefix); }).value_or(0);
+    const int row = firstRow([&](std::string_view name) { return name.starts_with(prefix); }).value_or(0);
+    const bool isKeyword = codeLanguageOf(language_) == EKvLang_Basic && !(*this)[row].item;
+    return isKeyword && (*this)[0].leads ? 0 : row; // "mo" is the beginning of MODE_OFF rather than of "mod"
 }
 
 bool CompletionList::isOtherWord(std::string_view word) const {

@@ -34,6 +34,10 @@ TEST(CompletionList, OrdersAndNarrowsDown) {
     }
     EXPECT_EQ(list.singleMatch("AL")->name, "alpha");
     EXPECT_FALSE(list.singleMatch("b"));
+
+    CompletionList ofBasic({entry("mod"), entry("MODE_ON", true)}, EKvLang_Basic);
+    EXPECT_EQ(ofBasic.filter("mo"), 0);
+    EXPECT_EQ(ofBasic.filter("mod"), 1);
 }
 
 TEST(CompletionList, GivesUpNoWholeWordForALongerOne) {
