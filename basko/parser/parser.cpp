@@ -35,24 +35,15 @@ void CParser::ParseText() {
     DefineModuleMacros(*scanner_);
     scopeLimit_ = std::min<size_t>(GetMaxScopeLevel(), maxNesting);
     last_ = {};
+    openBlocks_.clear();
     lastReparsePoint_ = 0;
 
-    isHtml ? ParsePage() : ParseModuleItems();
+    if (isHtml)
+        ParseStatementBlock();
+    else
+        ParseModuleItems();
     MarkFailure(*scanner_);
     if (IsAnswerPending()) ParseAssistFallback();
-}
-
-// The code of a page is statements. No End Sub limits the damage there, so reading goes on behind one that fails, and
-// behind a word that ends no block. A member list ends its statement too; then the answer is there.
-void CParser::ParsePage() {
-    BeginScope(Peek().pos);
-    while (scopeLimit_ != 0 && !IsFinished() && !autoComplete) {
-        if (!EndsStatements(NextCode()))
-            ParseStatements();
-        else if (Consume().code == keywordEnd && IsOnThisLine())
-            Consume();
-    }
-    EndScope();
 }
 
 // What begins no item is passed over, statements too.
@@ -100,16 +91,8 @@ void CParser::ParseAssistFallback() {
     for (const TToken& token : capturedTokens)
         scanner_->AppendToken(token);
 
-    while (!IsFinished()) {
-        switch (NextCode()) {
-        case keywordSelect: ParseSelect(); break;
-        case keywordIf: ParseIf(); break;
-        case keywordFor: ParseFor(); break;
-        case keywordWhile: ParseWhile(); break;
-        case keywordDo: ParseDo(); break;
-        default: ParseModuleItem() || ParseSimpleStatement();
-        }
-    }
+    while (!IsFinished())
+        ParseModuleItem() || ParseStatement();
 }
 
 // Include "ports.kbh", and IncludePp "ports.kh" for the macros alone

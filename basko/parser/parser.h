@@ -68,7 +68,6 @@ private:
     // parser.cpp: the three kinds of parse
     void ScanDelimiters(BSTR path, std::string_view text);
     void ParseText();
-    void ParsePage();
     void ParseModuleItems();
     void AddReparsePoint(const TToken& first);
     bool ParseModuleItem();
@@ -152,10 +151,11 @@ private:
     void RecordCallee(IKvFunction& callee, IKvFunctionType& type);
 
     // statements.cpp
-    static bool EndsStatements(int code);
+    int PeekOpener();
+    bool IsOpen(int opener);
     bool ParseStatementBlock(bool isSingleLine = false);
     bool ParseStatements(bool isSingleLine = false);
-    bool ParseSimpleStatement();
+    bool ParseStatement();
     bool ParseExpressionStatement();
     bool ParseExit();
     bool ParseIf();
@@ -225,6 +225,10 @@ private:
 
     Ref<IKvFunction> currentFunction_;
     std::unordered_set<IKvFunction*> callees_; // of the current function
+    struct TBlock {
+        int opener, column;
+    };
+    std::vector<TBlock> openBlocks_; // of the current function, outermost first
     size_t scopeLimit_ = 0;
     int expressionDepth_ = 0, initializerDepth_ = 0;
     int lastReparsePoint_ = 0;

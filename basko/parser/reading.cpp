@@ -56,6 +56,7 @@ bool CParser::ParseClosingWord(int code, const TSrcPos& opener) {
 
 // "End If", or "End" alone
 bool CParser::ParseEnd(int keyword, const TSrcPos& opener) {
+    if (NextCode() == keywordEnd && Peek(1).code != keyword && Peek(1).IsOnLineOf(Peek())) return false; // another's
     if (!ParseClosingWord(keywordEnd, opener)) return false;
     Accept(keyword);
     return true;

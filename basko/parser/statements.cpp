@@ -6,55 +6,71 @@ bool CParser::ParseStatementBlock(bool isSingleLine) {
     // What a line's header declares is known behind the line.
     if (isSingleLine && NextCode() == keywordInclude) return ParseStatements(isSingleLine);
     BeginScope(Peek().pos);
-    const bool isRead = com::get(*currentScope, &IKvScope::get_Level) <= scopeLimit_ && ParseStatements(isSingleLine);
+    const bool isRead = ParseStatements(isSingleLine);
     EndScope();
     return isRead;
 }
 
-bool CParser::EndsStatements(int code) {
-    return code == keywordEnd || code == keywordCase || code == keywordElse || code == keywordNext ||
-           code == keywordWend || code == keywordLoop || IsSubOrFunction(code);
+// The first word of the block that the next word ends: For before "Next", If before "Else" and "End If". It is
+// keywordEnd before an End of anything else, and tokenEnd where the next word ends nothing.
+int CParser::PeekOpener() {
+    switch (NextCode()) {
+    case keywordElse: return keywordIf;
+    case keywordCase: return keywordSelect;
+    case keywordNext: return keywordFor;
+    case keywordWend: return keywordWhile;
+    case keywordLoop: return keywordDo;
+    case keywordEnd: {
+        const int word = Peek(1).IsOnLineOf(Peek()) ? Peek(1).code : keywordEnd;
+        return word == keywordIf || word == keywordSelect ? word : keywordEnd;
+    }
+    default: return tokenEnd;
+    }
 }
 
-// Up to a word that ends a block, which stays unread; a single-line list ends with its line, and has all that the line
-// includes. A block statement that fails is skipped, and ends the list too. False at the end of the procedure, and when
-// the way is lost.
+// An end that isn't the innermost block's has to stand below the opener, unless it is on a page. Otherwise it is one
+// too many, such as a Next in an If.
+bool CParser::IsOpen(int opener) {
+    for (const TBlock& block : openBlocks_)
+        if (block.opener == opener && (&block == &openBlocks_.back() || isHtml || block.column == Peek().pos.column))
+            return true;
+    return false;
+}
+
+// Up to the end of an open block, which stays unread; a single-line list ends with its line, and has all that the line
+// includes. Reading goes on behind a statement that fails, and behind an end that no block has. False at the end of the
+// procedure.
 bool CParser::ParseStatements(bool isSingleLine) {
     const TToken first = Peek();
+    const bool isTooDeep = com::get(*currentScope, &IKvScope::get_Level) > scopeLimit_;
     while (!IsFinished() && (!isSingleLine || Peek().IsOnLineOf(first) || Peek().IsInLaterText(first))) {
-        if (EndsStatements(NextCode())) return !IsSubOrFunction(NextCode()) && !AtEndOfSubOrFunction();
-        switch (NextCode()) {
-        case keywordEnum:
-            if (ParseEnum()) continue;
-            return SkipToEnd(keywordEnum);
-        case keywordType:
-            if (ParseType()) continue;
-            return SkipToEnd(keywordType);
-        case keywordSelect:
-            if (ParseSelect()) continue;
-            return SkipToEnd(keywordSelect);
-        case keywordIf:
-            if (ParseIf()) continue;
-            return SkipToEnd(keywordIf);
-        case keywordFor:
-            if (ParseFor()) continue;
-            return SkipPast(keywordNext);
-        case keywordWhile:
-            if (ParseWhile()) continue;
-            return SkipPast(keywordWend);
-        case keywordDo:
-            if (ParseDo()) continue;
-            return SkipPast(keywordLoop);
-        default:
-            if (!ParseSimpleStatement()) return false;
+        if (!isHtml && AtProcedureBoundary()) return false;
+        const int opener = PeekOpener();
+        if (opener != tokenEnd) {
+            if (isSingleLine || IsOpen(opener)) return true;
+            if (Consume().code == keywordEnd && IsOnThisLine()) Consume();
+        } else if (isTooDeep) {
+            Consume();
+        } else {
+            const size_t depth = openBlocks_.size();
+            openBlocks_.push_back({NextCode(), Peek().pos.column});
+            ParseStatement();
+            openBlocks_.resize(depth);
         }
     }
     return true;
 }
 
 // It takes at least one token.
-bool CParser::ParseSimpleStatement() {
+bool CParser::ParseStatement() {
     switch (NextCode()) {
+    case keywordEnum: return ParseEnum();
+    case keywordType: return ParseType();
+    case keywordSelect: return ParseSelect();
+    case keywordIf: return ParseIf();
+    case keywordFor: return ParseFor();
+    case keywordWhile: return ParseWhile();
+    case keywordDo: return ParseDo();
     case keywordConst: ParseConst(); return true;
     case keywordDim: ParseDim(); return true;
     case keywordDeclare: ParseDeclare(); return true;
@@ -92,12 +108,14 @@ bool CParser::ParseIf() {
     ParseExpression();
     if (!IsOnThisLine()) OfferSnippet(opener, " then\n\t@\nend if");
     Accept(keywordThen);
-    if (IsOnThisLine()) return ParseSingleLineIf();
+    if (IsOnThisLine()) {
+        ParseSingleLineIf();
+        if (last_.code != keywordThen) return true; // unlike "If a == 1 Then"
+    }
     OfferSnippet(opener, "\n\t@\nend if");
 
-    const bool mayLackEnd = isHtml && Peek().pos.line == last_.line; // <? If a Then ?><? put("x") ?>
     while (ParseStatementBlock()) {
-        if (!Accept(keywordElse)) return ParseEnd(keywordIf, opener) || mayLackEnd;
+        if (!Accept(keywordElse)) return ParseEnd(keywordIf, opener);
         if (IsOnThisLine() && !scanner_->IsDefined("__noelseif") && Accept(keywordIf)) {
             ParseExpression();
             Accept(keywordThen);
@@ -124,7 +142,7 @@ bool CParser::ParseSelect() {
     Accept(keywordCase);
     const TOperand selector = ParseExpression();
     OfferSelectSnippet(opener, selector);
-    if (NextCode() == keywordEnd && Peek(1).code != keywordSelect) return false;
+    if (PeekOpener() != keywordSelect) ParseStatementBlock(); // that is no Case
     while (!ParseEnd(keywordSelect, opener))
         if (!ParseCase(selector)) return false;
     return true;
@@ -148,7 +166,7 @@ bool CParser::ParseFor() {
     TOperand variable;
     if (!ParsePostfix(variable)) return false;
     for (const int word : {int(tokenEqual), int(keywordTo)}) {
-        if (!Accept(word)) return false;
+        if (!Accept(word)) return ParseStatementBlock() && ParseClosingWord(keywordNext, opener);
         OfferExpectedType(variable);
         ParseExpression();
     }
@@ -176,8 +194,10 @@ bool CParser::ParseWhile() {
 // Do While a ... Loop, Do ... Loop Until a
 bool CParser::ParseDo() {
     const TSrcPos opener = Consume().pos;
+    const bool isAlone = !IsOnThisLine();
     bool testsFirst = ParseLoopCondition();
     OfferSnippet(opener, "\n\t@\nloop");
+    if (testsFirst && isAlone) openBlocks_.push_back({keywordWhile, opener.column}); // which may have a Wend
     if (!ParseStatementBlock()) return false;
     if (testsFirst && Accept(keywordWend)) { // it was a loop of its own, in the next line
         testsFirst = false;

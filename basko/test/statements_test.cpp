@@ -49,8 +49,10 @@ TEST(Blocks, AreScopes) {
              {"doevents : a = 1 :: b = 2", "1 ! 1:20+1"},
              {"a = 1 +\nif a then\nend if", "12"},
              {"a(1, 2).b.c = a.d(b)", "1 ! 1:18+1"},
-             {"for a\n b = 1\nnext\nc = 1", "1"},
-             {"next\n b = 1\n exit sub\n declare sub t\n dim c as nosuch", "1"},
+             {"for a\n b = 1\nnext\nc = 1", "12 ! 2:1+1 4:0+1"},
+             {"next\n b = 1\n exit sub\n dim c as nosuch", "1 ! 2:1+1 4:10+6"},
+             {"if a\n dim b as byte\n if a == 1 then\n  a = 2\n end if\n b = c\nend if", "1233 ! 6:5+1"},
+             {"for a = 1 to 2\n dim b as byte\n if a then\n  next\n end while\n end if\n b = c\nnext", "123 ! 7:5+1"},
          }) {
         Parsing parsing;
         parsing.parse("sub s(a as byte)\n" + one.text + "\nend sub\ndim last as byte");
@@ -88,6 +90,14 @@ TEST(Page, IsReadBehindALineThatFails) {
         EXPECT_EQ(asked.ask(EKvCodeAssist_AutoComplete, start + "if a = "), text::format("1 boolean @%d:7", row))
             << line;
     }
+}
+
+TEST(Procedure, IsReadBehindALineThatFails) {
+    for (const std::string line : {"a.", "goto", "end if", "wend", "if a == 1 then\nend if", "for", "do\nend while"})
+        EXPECT_EQ(
+            Parsing().ask(EKvCodeAssist_AutoComplete, "sub s(a as boolean)\n" + line + "\na = 1\nif a = ").substr(0, 9),
+            "1 boolean")
+            << line;
 }
 
 TEST(Calls, AreRecordedOnce) {
@@ -169,7 +179,7 @@ TEST_F(UnfinishedText, EndsHoweverDeepItNests) {
     const auto browser = com::make<BrowserStandIn>();
     browser->maxScopeLevel = 1'000'000;
     for (const char* piece :
-         {"(", "if a then ", "if a then\n", "-", "{", "a(", "len(", "SizeOf((", "CountOf(", "\"\\"}) {
+         {"(", "if a then ", "if a then\n", "select a ", "-", "{", "a(", "len(", "SizeOf((", "CountOf(", "\"\\"}) {
         const std::string text =
             "sub s(a as byte)\na = " + std::string(*piece == 'i' ? "1\n" : "") + repeated(piece, 100'000);
         Parsing parsing(platformModule());
