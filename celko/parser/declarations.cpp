@@ -39,7 +39,13 @@ bool CParser::ParseDeclSpecifiers(TDeclSpec& specifiers) {
         case tokenIdentifier: {
             if (specifiers.type) return true;
             const Ref<IKvSrcItem> item = FindItem(token);
-            if (!item) return OnError(token, "'%S' is not a type", token.text.GetView()), false;
+            if (!item) {
+                OnError(token, "'%S' is not a type", token.text.GetView());
+                if (!StandsForType(0)) return Take(), false;
+                if (!IsTypeStart(1) && !StandsForType(1))
+                    specifiers.type = com::call(*typeMgr, &IKvTypeMgr::GetSimpleType, EKvType_Int16);
+                break;
+            }
             if (KindOf(*item) != EKvSrcItem_Type) return true;
             com::check(module->Use(item.get()));
             OfferQuickInfo(*item, token);
@@ -50,6 +56,17 @@ bool CParser::ParseDeclSpecifiers(TDeclSpec& specifiers) {
         }
         Take();
     }
+}
+
+// Whether an unknown word is meant as a type or a qualifier, as in `itn a`, `double* a`, `const uint8_t a`. Among
+// statements it may be another slip: `esle a = 1`.
+bool CParser::StandsForType(size_t ahead) {
+    const TToken& word = GetToken(ahead);
+    const size_t next = Peek(ahead + 1) == '*' || Peek(ahead + 1) == '&' ? ahead + 2 : ahead + 1;
+    const TToken& name = GetToken(next);
+    if (word.code != tokenIdentifier || !name.IsOnLineOf(word)) return false;
+    return IsTypeStart(next) ||
+           (name.code == tokenIdentifier && Peek(next + 1) != '{' && (nameScope_ == globalScope || !FindItem(name)));
 }
 
 TType CParser::ParseTypeSpecifier(bool isBasic) {
@@ -119,7 +136,8 @@ Ref<IKvSrcItem> CParser::FindEarlierItem(const CDeclarator& declarator, EKvSrcIt
     Ref<IKvSrcItem> item = declarator.object
                                ? com::call(*declarator.object, &IKvObject::FindMember, NameOf(declarator.name))
                                : FindItem(declarator.name, false);
-    if (!item && !declarator.object && declKind == EKvDecl_Declaration) item = FindFilesItem(declarator.name);
+    if (!item && !declarator.object && (kind == EKvSrcItem_Function || declKind == EKvDecl_Declaration))
+        item = FindFilesItem(declarator.name);
     const bool isSame = item && KindOf(*item) == kind && IsOwn(*item) &&
                         com::call(*declarator.type, &IKvType::Compare, TypeOf(*item).get()) == 0 &&
                         (declKind == EKvDecl_Declaration || !com::get(*item, &IKvSrcItem::get_Definition));
@@ -135,12 +153,14 @@ bool CParser::RepeatsForeignStatic(const CDeclarator& declarator) {
     return true;
 }
 
-// `o::f` goes into its object. Like the compiler, the scope learns the name only when it is declared a second time.
+// `o::f` goes into its object. Like the compiler, the scope learns the name only when it is declared a second time. A
+// function that is defined in a block is the file's: a "}" is missing above it.
 Ref<IKvDecl> CParser::Enter(EKvDecl kind, IKvSrcItem& item, const CDeclarator& declarator, Ref<IKvDecl> original) {
     const Ref<IKvSrcItem> member =
         declarator.object ? com::call(*declarator.object, &IKvObject::FindMember, NameOf(declarator.name)) : nullptr;
     if (declarator.object && member.get() != &item) com::check(declarator.object->AddMember(&item));
-    IKvScope* scope = !declarator.object || member ? nameScope_.get() : nullptr;
+    const bool isFunction = kind == EKvDecl_Definition && KindOf(item) == EKvSrcItem_Function;
+    IKvScope* scope = declarator.object && !member ? nullptr : isFunction ? globalScope.get() : nameScope_.get();
     return CreateDecl(kind, item, scope, declarator.name, std::move(original));
 }
 

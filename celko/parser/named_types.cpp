@@ -73,7 +73,7 @@ bool CParser::ParseEnumerators(IKvEnumType& type) {
         }
         AddEnumerator(type, name, value);
         highest = std::max(highest, value);
-        if (!Accept(',')) break;
+        if (!Accept(',') && (Peek() != tokenIdentifier || Require('}'))) break;
     }
     if (!Expect('}')) return false;
     CompleteEnumeration(*typeMgr, type, highest);
@@ -118,8 +118,13 @@ bool CParser::ParseStructBody(IKvStructType& type) {
     const bool isClosed = InScope([&, around = nameScope_] {
         nameScope_ = around;
         Take();
-        while (Peek() != '}')
-            if (!ParseStructMember(type, layout)) return false;
+        bool isOver = false; // though its "}" is missing
+        for (const int depth = braceDepth_; Peek() != '}';) {
+            const size_t start = GetConsumedCount();
+            if (ParseStructMember(type, layout, isOver)) continue;
+            if (isOver || !HasTokensLeft()) return false;
+            SkipStatement(depth, start);
+        }
         return true;
     });
     if (!isClosed) return false;
@@ -129,12 +134,17 @@ bool CParser::ParseStructBody(IKvStructType& type) {
 }
 
 // int a, b : 3;
-bool CParser::ParseStructMember(IKvStructType& type, StructLayout& layout) {
+bool CParser::ParseStructMember(IKvStructType& type, StructLayout& layout, bool& isOver) {
+    isOver = Peek() == '{' || (Peek() == ';' && !GetToken().IsOnLineOf(GetCurrentToken()));
     TDeclSpec specifiers;
     if (!ParseTypeSpecifiers(specifiers)) return false;
     do {
         CDeclarator declarator;
         if (!ParseTypedDeclarator(specifiers, declarator)) return false;
+        if ((isOver = KindOf(declarator.type) == EKvType_Function)) {
+            bool isDefinition;
+            return Declare(specifiers.storage, declarator, isDefinition), false;
+        }
         AddStructMember(type, layout, declarator);
         SkipTo({';', ','});
     } while (Accept(','));

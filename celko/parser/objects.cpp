@@ -46,7 +46,7 @@ bool CParser::ParseProperty() {
 
     Ref<IKvFunction> getter, setter;
     for (const int depth = braceDepth_; Peek() != '}' && HasTokensLeft();)
-        if (!Accept(';') && !ParseAccessor(getter, setter)) SkipStatement(depth);
+        if (!Accept(';') && !ParseAccessor(getter, setter)) SkipTo({';'}, depth);
 
     if (getter || setter) {
         const auto property = com::call(*functionMgr, &IKvFunctionMgr::CreateProperty, NameOf(declarator.name),

@@ -63,6 +63,7 @@ void CParser::ParseModule() {
 bool CParser::ParseModuleItem() {
     if (Peek() == keywordObject) return ParseObjects();
     if (Peek() == keywordProperty) return ParseProperty();
+    if (Peek() == '{' && BeginsStatement()) return PassStatement(), false; // a body whose head makes no sense
     const size_t start = GetConsumedCount();
     const bool succeeded = ParseExternalDeclaration();
     if (GetConsumedCount() == start) Take();
@@ -87,10 +88,8 @@ bool CParser::CanResumeAt(const TToken& token) const {
 void CParser::ParsePage() {
     InScope([&] {
         if (autoComplete) autoComplete->scope = currentScope;
-        while (HasWorkLeft()) {
-            const int depth = braceDepth_;
-            if (!Accept('}') && !ParseStatement()) SkipStatement(depth);
-        }
+        while (HasWorkLeft())
+            if (!Accept('}')) PassStatement();
         return true;
     });
 }

@@ -60,7 +60,9 @@ private:
     bool Expect(int code) { return Require(code) && (Take(), true); }
     void SkipTo(std::initializer_list<int> codes, int braceDepth);
     void SkipTo(std::initializer_list<int> codes) { SkipTo(codes, braceDepth_); }
-    void SkipStatement(int braceDepth);
+    bool BeginsStatement();
+    void SkipStatement(int braceDepth, size_t start = 0);
+    bool LeaveParens(int parenDepth);
     bool SkipToClosingParen();
 
     // includes.cpp
@@ -92,6 +94,7 @@ private:
     bool ParseInitDeclarators(const TDeclSpec& specifiers);
     bool ParseDeclSpecifiers(TDeclSpec& specifiers);
     bool ParseTypeSpecifiers(TDeclSpec& specifiers) { return ParseDeclSpecifiers(specifiers) && specifiers.type; }
+    bool StandsForType(size_t ahead);
     TType ParseTypeSpecifier(bool isBasic);
     TType ParseSimpleType();
     TType ParseStringType();
@@ -129,7 +132,7 @@ private:
     void AddEnumerator(IKvEnumType& type, const TToken& name, int64_t value);
     TType ParseStructSpecifier(bool isBasic);
     bool ParseStructBody(IKvStructType& type);
-    bool ParseStructMember(IKvStructType& type, StructLayout& layout);
+    bool ParseStructMember(IKvStructType& type, StructLayout& layout, bool& isOver);
     void AddStructMember(IKvStructType& type, StructLayout& layout, const CDeclarator& declarator);
     void DeclareAdoptedMembers(IKvStructType& type, IKvStructType& unnamed);
 
@@ -148,6 +151,7 @@ private:
 
     // statements.cpp
     bool ParseStatement();
+    void PassStatement();
     bool ParseSubstatement();
     bool ParseDeclarationOrExpression();
     bool ParseExpressionStatement();
@@ -199,6 +203,7 @@ private:
     CComments comments_;
     size_t deliveredCount_ = 0;
     int braceDepth_ = 0;                               // "{" less "}" of all tokens that were taken
+    int parenDepth_ = 0;                               // and "(" less ")"
     std::optional<TReparsePoint> commentReparsePoint_; // of the first comment since the last token that was taken
 
     // Where names are declared and sought. It is the current scope, but not a structure's: members hide nothing.

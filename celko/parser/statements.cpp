@@ -21,7 +21,7 @@ bool CParser::ParseStatement() {
     case keywordDefault: return ParseCaseLabel();
     case keywordReturn: return ParseReturn();
     case keywordBreak:
-    case keywordContinue: return SkipStatement(braceDepth_), true;
+    case keywordContinue: return Take(), SkipStatement(braceDepth_), true;
     case keywordGoto: return Take(), Expect(tokenIdentifier) && (Accept(';'), true);
     case keywordDoEvents: return Take(), Accept(';'), true;
     case keywordElse: // a stray one
@@ -30,22 +30,26 @@ bool CParser::ParseStatement() {
     }
 }
 
+// One that fails costs only itself.
+void CParser::PassStatement() {
+    const int depth = braceDepth_;
+    const size_t start = GetConsumedCount();
+    if (!ParseStatement()) SkipStatement(depth, start);
+}
+
 // The body of a branch or loop. What it declares ends with it, even without braces.
 bool CParser::ParseSubstatement() {
+    Accept(')'); // one too many
     if (Peek() == '{') return ParseCompoundStatement();
     return !IsCancelled() && statements_.Enter([&] {
         return IsTypeStart(0) ? InScope([&] { return ParseStatement(); }) : ParseStatement();
     });
 }
 
-// A declaration that fails costs only itself.
 bool CParser::ParseDeclarationOrExpression() {
-    const int depth = braceDepth_;
     TDeclSpec specifiers;
-    const bool isUnderstood = ParseDeclSpecifiers(specifiers);
-    if (isUnderstood && !specifiers.type) return ParseExpressionStatement();
-    if (!isUnderstood || !ParseInitDeclarators(specifiers)) SkipStatement(depth);
-    return true;
+    return ParseDeclSpecifiers(specifiers) &&
+           (specifiers.type ? ParseInitDeclarators(specifiers) : ParseExpressionStatement());
 }
 
 bool CParser::ParseExpressionStatement() {
@@ -58,13 +62,13 @@ bool CParser::ParseCompoundStatement(bool isSwitchBody) {
     return InScope([&] { return ParseBlockContents(isSwitchBody); }) && Accept('}');
 }
 
-// From the "{" up to the "}". A statement that fails costs the rest of the block; false when that never ends.
+// From the "{" up to the "}". A statement that fails costs only itself; false when the block never ends.
 bool CParser::ParseBlockContents(bool isSwitchBody) {
     return statements_.Enter([&] {
         Take();
-        for (const int depth = braceDepth_; Peek() != '}' && HasTokensLeft();) {
+        while (Peek() != '}' && HasTokensLeft()) {
             if (isSwitchBody && (Peek() == keywordCase || Peek() == keywordDefault)) BeginSwitchSection();
-            if (!ParseStatement()) SkipTo({}, depth);
+            PassStatement();
         }
         return Peek() == '}';
     });
@@ -72,7 +76,9 @@ bool CParser::ParseBlockContents(bool isSwitchBody) {
 
 // (a < b)
 bool CParser::ParseCondition(TOperand& value) {
-    if (!Expect('(') || !ParseExpression(value)) return false;
+    const int depth = parenDepth_;
+    if (!Expect('(')) return false;
+    if (!ParseExpression(value)) return LeaveParens(depth);
     SkipToClosingParen();
     return Expect(')');
 }
@@ -102,16 +108,15 @@ bool CParser::ParseDo() {
 // for (int i = 0; i < n; i++) x;
 bool CParser::ParseFor() {
     Take();
-    return Require('(') && InScope([&] { return ParseForClauses() && ParseSubstatement(); });
+    const int depth = parenDepth_;
+    return Require('(') && InScope([&] { return (ParseForClauses() || LeaveParens(depth)) && ParseSubstatement(); });
 }
 
 bool CParser::ParseForClauses() {
     Take();
-    TDeclSpec specifiers;
     TOperand step;
-    return (Accept(';') || (ParseDeclSpecifiers(specifiers) &&
-                            (specifiers.type ? ParseInitDeclarators(specifiers) : ParseExpressionStatement()))) &&
-           (Accept(';') || ParseExpressionStatement()) && (Peek() == ')' || ParseExpression(step)) && Expect(')');
+    return (Accept(';') || ParseDeclarationOrExpression()) && (Accept(';') || ParseExpressionStatement()) &&
+           (Peek() == ')' || ParseExpression(step)) && Expect(')');
 }
 
 // switch (colour) { case RED: x; default: y; }

@@ -35,6 +35,7 @@ void CParser::SkipLineDirective() {
 void CParser::Take() {
     const int code = Peek();
     braceDepth_ += (code == '{') - (code == '}');
+    parenDepth_ += (code == '(') - (code == ')');
     commentReparsePoint_.reset();
     NextToken();
 }
@@ -52,16 +53,52 @@ void CParser::SkipTo(std::initializer_list<int> codes, int braceDepth) {
         if (braceDepth_ <= braceDepth && (Peek() == '}' || std::ranges::count(codes, Peek()))) return;
 }
 
-void CParser::SkipStatement(int braceDepth) {
-    SkipTo({';'}, braceDepth);
-    Accept(';');
+// Whether a statement may end in it, be it finished or not. The others want a name behind them.
+static bool mayEndStatement(int code) {
+    return (code >= tokenIdentifier && code <= tokenLiteral) || (code >= keywordVoid && code <= tokenArrow) ||
+           code == ')' || code == ']' || code == '}' || code == '.' || code == ';';
+}
+
+// Even when nothing has ended the one before. On a new line any word does, unless it is an operand that was awaited.
+bool CParser::BeginsStatement() {
+    const int code = Peek(), last = GetCurrentToken().code;
+    switch (code) {
+    case '{': return last != '=' && last != ',' && last != '{'; // as in an initializer
+    case keywordIf:
+    case keywordFor:
+    case keywordWhile:
+    case keywordDo:
+    case keywordSwitch:
+    case keywordCase:
+    case keywordDefault:
+    case keywordReturn: return true;
+    }
+    const bool isKeyword = code >= keywordVoid && code <= keywordDefault && code != keywordSizeof;
+    return (isKeyword || (code == tokenIdentifier && mayEndStatement(last))) &&
+           !GetToken().IsOnLineOf(GetCurrentToken());
+}
+
+// Without its ";" it ends where the next one surely begins, which may be its own block, but not where it began.
+void CParser::SkipStatement(int braceDepth, size_t start) {
+    if (GetConsumedCount() == start && Peek() != ';') Take();
+    for (; HasTokensLeft(); Take()) {
+        if (braceDepth_ > braceDepth) continue;
+        if (Accept(';') || Peek() == '}' || BeginsStatement()) return;
+    }
+}
+
+// Passes the rest of parentheses whose text makes no sense. False when another statement begins or a block ends first.
+bool CParser::LeaveParens(int parenDepth) {
+    while (parenDepth_ > parenDepth && !BeginsStatement() && Peek() != '}' && HasTokensLeft())
+        Take();
+    return parenDepth_ == parenDepth || Peek() == '{';
 }
 
 // False when the statement ends first.
 bool CParser::SkipToClosingParen() {
     for (int depth = 0;; Take()) {
         const int code = Peek();
-        if (GetToken().IsLast() || code == ';' || code == '{' || code == '}') return false;
+        if (GetToken().IsLast() || code == ';' || code == '}' || BeginsStatement()) return false;
         if (code == '(') ++depth;
         if (code == ')' && depth-- == 0) return true;
     }

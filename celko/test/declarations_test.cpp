@@ -48,7 +48,14 @@ TEST(Declarations, HaveTheirTypes) {
 
 TEST(Declarations, ThatFailAreMarkedOrPassedOverAndTheNextOneCounts) {
     expectAll({
-        {"int a;\nWORD w;\nint b = zz + 1;\nint c\nint d;\n", "int a; int b; int c; int d; ! 1:0+4 1:5+1 2:8+2 4:0+3"},
+        {"int a;\nWORD w;\nint b = zz + 1;\nint c\nint d;\n", "int a; int w; int b; int c; int d; ! 1:0+4 2:8+2 4:0+3"},
+        {"WORD f(const int a, W* b) { b = a; }\ng() { int c; }\nint d;",
+         "int f(int a, int* b); int d; ! 0:0+4 0:7+5 0:20+1 1:0+1"},
+        {"const W a = 1;\nstruct S { int b;\nvoid f() {\nvoid g() {}",
+         "int a; struct S; void f(); void g(); ! 0:0+5 0:6+1"},
+        {"struct S { int a;; zz; int b } s;\nenum E { A B, C } e;",
+         "struct S; struct S s; enum E; A = 0 B = 1 C = 2 enum E e; ! 0:19+2 0:29+1 1:11+1"},
+        {"int a;\nvoid f() { a =\nint b;\nb = 1; }", "int a; void f();"},
         {"long int a;", "int a;"},
         {"void f(int, ...); int b;", "int b;"},
         {"int a[0]; int b[-1]; int c[2][]; int d[1 / 0]; int e[1.5]; int f;", "int f;"},

@@ -58,7 +58,7 @@ TEST_F(Includes, AreReadWhereTheyStandAndOnceIfTheySaySo) {
     EXPECT_EQ(parse("int a[] = {\n#include \"values.kh\"\n#include \"values.kh\"\n};\n"
                     "#include \"once.kh\"\n#include \"once.kh\"\nvoid f() {\n#include \"self.kh\"\nself = 1; }")
                   .outcome(),
-              "int a[4]; int once; void f();");
+              "int a[4]; int once; int elsewhere; void f();");
 }
 
 TEST_F(Includes, OfAModuleImportItWithItsMacros) {

@@ -30,10 +30,13 @@ TEST(Statements, MarkWhatIsUnknownAndGoOnWhereTheyCan) {
              {"list[n]->next->a = (*list[0]).a; n = z;", "z"},
              {"{ s->a = y; } { list[0].a = y; } { s.b = y; } { n(y); } n = z;", "z"},
              {"{ f(1, 2, 3); } { f(); f(1); } n = z;", "3 z"},
-             {"{ n = 1 2; n = y; } n = z;", "2 z"},
+             {"{ n = 1 2; n = y; } n = z;", "2 y z"},
+             {"s.b = 1; n = x; if ((s->a) > 1) { n = y; } for (int i = 0; i < (n(1)); i++) { i = z; }", "x y z"},
              {"{ return 1 } { break } { case } n = z;", "z"},
+             {"if (n)) { n = x; } if n { n = y; } for (int i = 0; i < n { i = z; } T t = {1, 2};", "x n y { z T"},
+             {"s. for (int i = 0; i < n; i++) n = i; int for (int i = 0; i < n; i++) n = z;", "for z"},
              {"T t = {1, 2}; int v[1] = {1, {2}}; struct { W w; int i; } u; n = z;", "T W z"},
-             {"{ goto ; } { do ; if } { while n } { if (n; } { switch (n) ; }", "; if n ; ;"},
+             {"{ goto ; } { do ; if } { while n } { if (n; } { switch (n) ; }", "; if } n ; ;"},
          })
         EXPECT_EQ(markedIn("void g() { " + one.text + " } int last = n;"), one.outcome) << one.text;
 }
