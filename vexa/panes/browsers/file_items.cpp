@@ -24,10 +24,13 @@ std::vector<FileItem> itemsOfFile(IKvModule& module) {
     const std::string path = com::get(module, &IKvModule::get_FilePath);
     const auto AddItemRecords = [&](IKvSrcItem& item) {
         if (isNameless(item)) return;
+        const bool isType = KindOf(item) == EKvSrcItem_Type;
+        bool isListed = isType && com::get(item, &IKvSrcItem::get_Definition);
         for (const Ref<IKvDecl>& declaration : itemsOf(com::get(item, &IKvSrcItem::get_DeclList))) {
             const auto place = placeOf(declaration.get());
             if (!place || !text::sameName(place->path, path)) continue;
             const bool isDefinition = com::get(*declaration, &IKvDecl::get_Kind) == EKvDecl_Definition;
+            if (isType && !isDefinition && std::exchange(isListed, true)) continue; // each "struct box" declares it
             const std::string name = nameOf(item);
             found.push_back({isDefinition ? name : name + " (decl)", name, *place, KindOf(item), imageOf(item)});
         }

@@ -278,7 +278,13 @@ TEST_F(FileBrowsing, ListsWhatTheActiveSourceDeclares) {
 
 TEST_F(FileBrowsing, TellsFilesApartAndFollowsTheParse) {
     open({{"a.kbh", "Include \"data.kbh\"\nDeclare Sub own()\nSub own()\nEnd Sub\n"},
-          {"data.kbh", "Const other = 1\n"}});
+          {"data.kbh", "Const other = 1\n"},
+          {"box.kh", "struct lid { int a; };\n"},
+          {"box.kc", "#include \"box.kh\"\nstruct box { struct lid l; };\nstruct box one;\nstruct dot *p, *q;\n"
+                     "typedef struct dot dots;\nvoid f(struct box* b, struct dot* d, struct lid* l);\n"
+                     "void f(struct box* b, struct dot* d, struct lid* l) {}\nenum E { A };\nenum E e;\n"}});
+    show("box.kc");
+    EXPECT_EQ(shown(), "box.kc: box|one|dot (decl)|p|q|dots|f (decl)|f|E|e");
     show("a.kbh");
     EXPECT_EQ(shown(), "a.kbh: own (decl)|own");
     clickOn(*row().child(1));
