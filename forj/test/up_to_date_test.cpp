@@ -1,4 +1,5 @@
 #include "forj/up_to_date.h"
+#include "system/host.h"
 #include "testing/projects/workshop.h"
 
 #include <gtest/gtest.h>
@@ -8,19 +9,23 @@
 
 static bool isOnMemoryStick = false;
 
-// Stands before the system's own, and tells times as a memory stick keeps them.
+// Stands before the system's own. A memory stick has one time for all that is written within two seconds.
 extern "C" int stat(const char* path, struct stat* result) noexcept {
     const int failure = fstatat(AT_FDCWD, path, result, 0);
-    if (failure || !isOnMemoryStick) return failure;
-    for (timespec* time : {&result->st_mtim, &result->st_ctim})
-        *time = {time->tv_sec & ~1, 0};
-    return 0;
+    if (!failure && isOnMemoryStick) result->st_mtim = result->st_ctim = {1000, 0};
+    return failure;
 }
 
-class MemoryStick : public testing::Test {
+class MemoryStick : public testing::Test, Host {
 protected:
     MemoryStick() { isOnMemoryStick = true; }
     ~MemoryStick() override { isOnMemoryStick = false; }
+
+private:
+    int64_t time() override { return ++now_; } // however busy the computer is
+
+    int64_t now_ = 1'001'000'000'000;
+    const HostOverride clock_{*this};
 };
 
 TEST_F(MemoryStick, AFileThatIsSavedTwiceInASecondHasChanged) {
