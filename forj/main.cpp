@@ -75,7 +75,9 @@ ExitCode build(const BuildOptions& options, BuildLock& lock) {
 }
 
 BuildOptions readOptions(const CCommandLine& line, const char* program) {
-    const std::string own = programFolder(program);
+    std::string own = programFolder(program);
+    // A link to it may lie elsewhere than the tools.
+    if (!line.has('b') && !files::isFile(path::join(own, "bindo"))) own = files::programFolder();
     BuildOptions options;
     options.project = line.first(0);
     options.projectFullPath = path::full(options.project);

@@ -97,6 +97,15 @@ TEST(Forj, SaysWhatKeepsAProjectFromBeingBuilt) {
     EXPECT_THAT(workshop.run({programPath("forj"), "-b/w/bin"}), StartsWith("-2\nKavor Make Utility v5.04.50 (x86)\n"));
 }
 
+TEST(Forj, FindsTheToolsBesideItAlsoThroughALink) {
+    Workshop workshop;
+    workshop.project("", {"path=a.kbs\ntype=basic\n"});
+    workshop.write("demo/a.kbs", "");
+    std::filesystem::create_symlink(programPath("forj"), workshop.path("forj"));
+    EXPECT_EQ(workshop.run({workshop.path("forj"), "demo.kpr", "-p" + workshop.path("plat")}),
+              "0\nCompiling a.kbs...\nLinking...\n");
+}
+
 TEST(Forj, StopsAfterAFailure) {
     struct {
         const char *compiler, *linker, *expected;
