@@ -167,7 +167,7 @@ std::optional<std::string> Build::lastLink() const {
 }
 
 // Folders don't get into the image, and a web server's answer is cut behind 65,534 bytes.
-void Build::warnOfServedFiles() const {
+void Build::warnOfServedFiles(const std::vector<int>& pageSizes) const {
     const std::string home = project_.folder + "/";
     std::map<std::string, std::string, text::NameOrder> found;
     for (const std::string& path : embedded_) {
@@ -176,9 +176,13 @@ void Build::warnOfServedFiles() const {
         if (!isNew) print("%s(0): warning: '%s' is hidden by '%s' on the device\n", path, shown, first->second);
     }
     const bool hasPages = embedded_.size() > resources_.size();
+    const auto warnIfCut = [](const std::string& path, int64_t size) {
+        if (size > 0xFFFF) print("%s(0): warning: browsers get only its first 65,534 bytes\n", path);
+    };
+    for (size_t index = 0; index < sources_.size(); ++index)
+        warnIfCut(sources_[index]->fullPath, pageSizes[index]);
     for (const std::string& path : resources_)
-        if (hasPages && files::size(path) > 0xFFFF)
-            print("%s(0): warning: browsers get only its first 65,534 bytes\n", path);
+        if (hasPages) warnIfCut(path, files::size(path));
 }
 
 ExitCode refuseEmptyProject() {
@@ -208,7 +212,7 @@ ExitCode Build::link() {
         look = lookAt(objects_);
     }
     print("Linking...\n");
-    warnOfServedFiles();
+    warnOfServedFiles(look.pageSizes);
 
     // While the linker works nobody knows what the image is made of.
     if (record_.forget(project_.output) && !saveRecord()) return exitNotLinked;

@@ -31,7 +31,7 @@ private:
     ExitCode finish(CJobQueue& jobs);
     bool saveRecord();
     void rememberContents() const;
-    void warnOfServedFiles() const;
+    void warnOfServedFiles(const std::vector<int>& pageSizes) const;
     std::string imageParts(std::string_view libraries);
     bool isLinked();
     std::optional<std::string> lastLink() const;

@@ -11,11 +11,14 @@ LookAtObjects lookAt(const std::vector<std::string>& objects) {
     LookAtObjects found;
     std::set<std::string, text::NameOrder> names;
     auto object = com::create<IMofaFileBase>(u"mofa.mofafilebase");
+    found.pageSizes.resize(objects.size());
     for (size_t index = 0; index < objects.size(); ++index) {
         if (FAILED(object->Load(Bstr(objects[index])))) {
             found.damaged.push_back(index);
             continue;
         }
+        auto page = com::get(*object, &IMofaFileBase::get_Section, MOFA_SECTION_FILE_DATA).as<IMofaSection>();
+        found.pageSizes[index] = com::get(*page, &IMofaSection::GetSize);
         auto section = com::get(*object, &IMofaFileBase::get_Section, MOFA_SECTION_LIB_NAME_DIR).as<IMofaSection>();
         std::vector<LONG> symbols(size_t(com::get(*section, &IMofaSection::GetSize)) / sizeof(LONG));
         com::check(section->Read(symbols.data(), LONG(symbols.size() * sizeof(LONG))));

@@ -8,6 +8,7 @@
 struct LookAtObjects {
     std::string libraries;       // their names, separated by tabs
     std::vector<size_t> damaged; // objects that can't be read
+    std::vector<int> pageSizes;  // of each object: what a browser is to get, in bytes; 0 for other sources
 };
 LookAtObjects lookAt(const std::vector<std::string>& objects);
 

@@ -305,11 +305,13 @@ TEST(Rebuilding, TwoResourcesOfOneNameAreTold) {
 TEST(Rebuilding, WhatBrowsersWouldGetCutIsTold) {
     Workshop workshop;
     workshop.useRealTools();
-    workshop.write("demo/a.html", "<p>a</p>");
+    workshop.write("demo/a.html", "<p>a</p><?" + std::string(65536, ' ') + "?>");
+    workshop.write("demo/b.html", std::string(10923, '~')); // "&#126;", so that it is still a "~" there
     workshop.write("demo/lib.js", std::string(65536, ' '));
-    workshop.project("", {"path=a.html\ntype=html\n", "path=lib.js\ntype=text\n"});
-    EXPECT_EQ(workshop.build(), "0\nCompiling a.html...\nLinking...\n/w/demo/lib.js(0): warning: "
-                                "browsers get only its first 65,534 bytes\n");
+    workshop.project("", {"path=a.html\ntype=html\n", "path=b.html\ntype=html\n", "path=lib.js\ntype=text\n"});
+    const std::string isCut = "(0): warning: browsers get only its first 65,534 bytes\n";
+    EXPECT_EQ(workshop.build({"-j1"}), "0\nCompiling a.html...\nCompiling b.html...\nLinking...\n/w/demo/b.html" +
+                                           isCut + "/w/demo/lib.js" + isCut);
 }
 
 TEST(Rebuilding, TheImageNeverReplacesAnIncludedFile) {
