@@ -93,7 +93,6 @@ Guide::Guide(std::string converter, std::string_view folder)
     : converter_(std::move(converter)), folder_(path::join(folder, "")) {}
 
 void Guide::make(std::string_view repository) {
-    std::filesystem::remove_all(folder_);
     files::makeFolders(folder_);
     std::map<std::string, std::string> pages{
         {"objects", objectReference(files::readText(path::join(repository, "platforms/simulator/simulator.kph")))},
@@ -102,7 +101,7 @@ void Guide::make(std::string_view repository) {
     for (const std::filesystem::path& file :
          std::filesystem::recursive_directory_iterator(path::join(repository, "docs"))) {
         if (file.extension() == ".md") pages[file.stem()] = files::readText(file.string());
-        if (file.extension() == ".png") std::filesystem::copy(file, folder_);
+        if (file.extension() == ".png") files::replace(folder_ + file.filename().string(), files::read(file.string()));
     }
     for (const std::string_view name : pageOrder)
         addPage(std::string(name), pages.extract(std::string(name)).mapped());
@@ -120,7 +119,7 @@ void Guide::make(std::string_view repository) {
 
 void Guide::addPage(const std::string& name, std::string_view markdown) {
     const std::string page = name + ".htm";
-    files::append(folder_ + page, markdown);
+    files::replace(folder_ + page, markdown);
     const process::Result html = process::run({converter_, "--extension", "table", folder_ + page});
     if (html.exitCode) throw std::runtime_error(html.output);
     files::replace(folder_ + page,

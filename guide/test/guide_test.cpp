@@ -1,3 +1,4 @@
+#include "guide/guide.h"
 #include "guide/references.h"
 #include "system/files.h"
 #include "system/path.h"
@@ -127,6 +128,13 @@ TEST(Guide, KnowsWordsOfOtherLanguagesAndItsOwnChaptersFirst) {
     for (const char* entry : {"Return=basic.htm#", "Print=basic.htm#", "Sleep=basic.htm#", "return (C)=c.htm#",
                               "Sockets=device.htm#", "Events=device.htm#"})
         EXPECT_THAT(index, testing::HasSubstr('\n' + std::string(entry)));
+}
+
+TEST(Guide, MakingItLeavesWhatElseIsInTheFolder) {
+    const TemporaryFolder folder;
+    files::replace(folder / "own.htm", "mine");
+    Guide("/bin/true", folder / "").make(sourcePath(""));
+    EXPECT_EQ(files::readText(folder / "own.htm"), "mine");
 }
 
 TEST(Guide, ObjectsAreToldByTheirComments) {
