@@ -29,7 +29,8 @@ HRESULT CKvRefresh::put_Adapter(BSTR mac) {
 HRESULT CKvRefresh::Refresh() {
     return com::guard([&] {
         std::vector<UdpWay> ways = udpWays();
-        if (adapter_) std::erase_if(ways, [&](const UdpWay& way) { return way.adapter.mac != adapter_; });
+        const auto isOther = [this](const UdpWay& way) { return way.adapter.mac != adapter_; };
+        if (!std::ranges::all_of(ways, isOther)) std::erase_if(ways, isOther); // the chosen one may have gone
         if (search_) search_->end();
         search_ = std::make_shared<Search>(kind_, ways, [this](const Sighting& sighting) { enter(sighting); });
         search_->call();

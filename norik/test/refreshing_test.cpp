@@ -207,6 +207,8 @@ TEST(Refresh, ReportsEachWayOrTheChosenOne) {
                              textFrom(adapter, &IKvAdapterInfo::get_IpAddress));
         };
         EXPECT_THAT(adapterOfLatest(), testing::Pair(KADAPTER_ETHERNET, "10.0.0.2"));
+        finder.object->put_Adapter(Bstr("9.9.9.9.9.9")); // one that has gone
+        EXPECT_EQ(finder.refresh().size(), 2);
         finder.object->put_Adapter(nullptr);
         finder.reaction = [&](DISPID) { finder.object->Abort(); };
         const bool isLocal = finder.first().ends_with("on lo"); // whichever answer comes first
