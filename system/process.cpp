@@ -284,6 +284,7 @@ void startApart(const std::vector<std::string>& arguments) {
     Spawner spawner;
     spawner.inOwnSession();
     spawner.withoutOutput();
+    spawner.inFolder("/"); // in any other it would keep a memory stick from being ejected
     spawner.start(path::full(files::resolve(arguments.at(0))), arguments);
 }
 

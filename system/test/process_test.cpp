@@ -80,10 +80,11 @@ TEST(Process, WhatOutlivesThisOneInheritsNoOpenFileButThoseHandedOn) {
     const std::string openFiles = "ls /proc/$$/fd; true";
     const TemporaryFolder folder;
     const std::string list = folder / "list";
-    process::startApart({"/bin/sh", "-c", "exec >" + list + ".new; " + openFiles + "; mv " + list + ".new " + list});
+    process::startApart(
+        {"/bin/sh", "-c", "exec >" + list + ".new; pwd; " + openFiles + "; mv " + list + ".new " + list});
     while (!files::exists(list))
         usleep(1000);
-    EXPECT_EQ(files::readText(list), "0\n1\n2\n");
+    EXPECT_EQ(files::readText(list), "/\n0\n1\n2\n");
 
     const std::string name = folder / "lock";
     const pid_t successor = fork();
