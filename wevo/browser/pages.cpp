@@ -5,6 +5,7 @@
 #include "wevo/browser/profiles.h"
 #include "wevo/browser/scheme.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QInputDialog>
 #include <QTextDocument>
@@ -49,6 +50,8 @@ bool Page::waitUntil(const std::function<bool()>& isDone) {
     timer.callOnTimeout([&] { hasStepped = true; });
     timer.setTimerType(Qt::PreciseTimer);
     timer.start(step);
+    // Else the engine's events that were posted before this call would wait for another one.
+    QAbstractEventDispatcher::instance()->wakeUp();
     while (!isDone() && !hasDied_ && undiscarded_ && stepsLeft > 0) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::ExcludeUserInputEvents);
         stepsLeft -= std::exchange(hasStepped, false);

@@ -237,6 +237,16 @@ TEST_F(Pages, APageThatHangsOrHasDiedIsGivenUp) {
     EXPECT_EQ(browser->FetchChanges(), S_FALSE);
 }
 
+TEST_F(Pages, OneIsAskedWithinTheCallOfAnother) {
+    const Ref<IWevoBrowser> other = com::make<CWevoBrowser>();
+    other->ShowHtml(Bstr("other"));
+    EXPECT_TRUE(eventually([&] { return com::get(*other, &IWevoBrowser::get_Text) == "other"; }));
+    int answers = 0;
+    host->act = [&](LONG) { return answers += other->FetchChanges() == S_OK; };
+    show(scripted("for (let call = 0; call < 20; ++call) external.Act(call)"));
+    EXPECT_EQ(answers, 20);
+}
+
 TEST_F(Pages, ACallSurvivesTheEndOfItsPageAndOfTheControl) {
     host->act = [&](LONG step) {
         if (step == 1) {
