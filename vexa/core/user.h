@@ -10,7 +10,7 @@ namespace vexa {
 class User {
 public:
     enum class Sign { warning, information, error };
-    enum class Buttons { okCancel, yesNo };
+    enum class Buttons { okCancel, yesNo }; // "Yes" may lose something for ever: Enter says No
     struct Password {
         std::string text;
         bool shallSave;

@@ -113,7 +113,8 @@ bool CVEXAApp::save(bool ask) {
         document->SyncItemState();
     bool isSaved = project->SaveModified();
     if (ask) // a project that can't be written must not keep the user in it for ever
-        return ((isSaved && !project->IsModified()) || user.ask("Go on without saving the project?")) &&
+        return ((isSaved && !project->IsModified()) ||
+                user.ask("Go on without saving the project?", User::Buttons::yesNo)) &&
                documents.SaveModified(open);
     for (CVexaDocument* document : open) // what can't be saved must not keep the others from it
         isSaved &= !document->IsModified() || document->DoFileSave();

@@ -17,6 +17,7 @@ QMessageBox::StandardButton put(std::string_view question, QMessageBox::Standard
                                 const QString& title = caption, QMessageBox::Icon icon = QMessageBox::Question) {
     QMessageBox box(icon, title, toQt(question), buttons, look::frontWindow());
     box.setTextFormat(Qt::PlainText);
+    if (buttons == (QMessageBox::Yes | QMessageBox::No)) box.setDefaultButton(QMessageBox::No);
     return QMessageBox::StandardButton(box.exec());
 }
 

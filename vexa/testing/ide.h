@@ -22,9 +22,13 @@ public:
     std::vector<std::string> heard;
     std::deque<std::optional<bool>> answers; // none cancels
     std::optional<Password> password;
+    Buttons buttons{}; // under the last question
 
     void tell(std::string_view message, Sign) override { heard.emplace_back(message); }
-    bool ask(std::string_view question, Buttons) override { return askOrCancel(question).value_or(false); }
+    bool ask(std::string_view question, Buttons shown) override {
+        buttons = shown;
+        return askOrCancel(question).value_or(false);
+    }
     std::optional<bool> askOrCancel(std::string_view question) override {
         heard.emplace_back(question);
         if (answers.empty()) return true;

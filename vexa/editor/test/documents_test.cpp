@@ -46,6 +46,7 @@ TEST_F(Documents, ConvertTheirEncodingAndAskBeforeLosingCharacters) {
     ide.user.answers = {false};
     ide.run(Command::save);
     EXPECT_THAT(ide.user.heard, ElementsAre("notes.txt has characters that its encoding lacks. Save anyway?"));
+    EXPECT_EQ(ide.user.buttons, User::Buttons::yesNo); // where Enter says No
     EXPECT_TRUE(document().IsModified());
     ide.run(Command::save);
     EXPECT_EQ(files::readText(pathOf("notes.txt")), "?\xDE\xFD\r\n\xF0");

@@ -102,8 +102,9 @@ protected:
         const QPointer self(this);
         const std::string mark(hasMark_ ? text::byteOrderMark : "");
         const EncodedText encoded = encodeText(mark + std::string(editor().textView()), GetCodePage());
-        if (!encoded.isComplete && !app().user.ask(text::format(
-                                       "%s has characters that its encoding lacks. Save anyway?", fileNameOf(item()))))
+        if (!encoded.isComplete &&
+            !app().user.ask(text::format("%s has characters that its encoding lacks. Save anyway?", fileNameOf(item())),
+                            User::Buttons::yesNo))
             return false;
         if (!self) return false;
         files::replace(path(), encoded.bytes);

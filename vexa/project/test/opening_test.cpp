@@ -346,6 +346,7 @@ TEST_F(Saving, OnAFullDiskKeepsTheFileAndLetsTheUserChoose) {
     }
     EXPECT_THAT(heard(), ElementsAre(StartsWith("Error while saving project " + path + "\n"),
                                      "Go on without saving the project?"));
+    EXPECT_EQ(ide.user.buttons, User::Buttons::yesNo); // where Enter says No
     EXPECT_EQ(read("p/p.kpr"), before);
     ASSERT_TRUE(app().project && app().project->IsModified());
     ide.run(Command::saveAll);

@@ -72,7 +72,8 @@ bool mayReplaceOutsideChange(std::string_view path) {
     TypeAhead keys; // of somebody who saves in the middle of a line
     const bool mayReplace = app().user.ask(text::format("%s has been modified outside of VEXA.\n"
                                                         "Save it all the same? The other changes will be lost.",
-                                                        path::fileNameOf(path)));
+                                                        path::fileNameOf(path)),
+                                           User::Buttons::yesNo);
     keys.giveBack();
     return mayReplace;
 }

@@ -224,6 +224,7 @@ TEST_F(Frame, SavingAsksBeforeItReplacesWhatAnotherProgramHasWritten) {
     const std::string question = "c.kbs has been modified outside of VEXA.\n"
                                  "Save it all the same? The other changes will be lost.";
     EXPECT_THAT(ide.user.heard, ElementsAre(question, question, question));
+    EXPECT_EQ(ide.user.buttons, User::Buttons::yesNo); // where Enter says No
 }
 
 // As network drives do for a while.

@@ -26,6 +26,10 @@ TEST(UserAtTheWindows, HearsWhatTheUserSays) {
         EXPECT_TRUE(says(yes, question));
         EXPECT_FALSE(says(no, question));
     }
+    for (const auto& [buttons, answer] : {std::pair{User::Buttons::okCancel, true}, {User::Buttons::yesNo, false}}) {
+        dialogs.expect("VEXA", [](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+        EXPECT_EQ(user.ask("Save <b>?", buttons), answer);
+    }
     dialogs.expect("VEXA", "Done.", "OK");
     user.tell("Done.\n");
     dialogs.expect("Forms", "Run?", "Cancel");
