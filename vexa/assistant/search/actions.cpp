@@ -54,7 +54,7 @@ void perform(const SearchAction& action) {
     case SearchAction::findInAllFiles: CFindInFilesDlg::Search(action.text, searchBarOptions(), {}); break;
     case SearchAction::addToWatch: app().watchList->AddToWatch(action.text, false); break;
     case SearchAction::openInDocs: ShowHelpKeyword(action.text); break;
-    case SearchAction::findNext: findInActiveEditor(action.text, true); break;
+    case SearchAction::findNext: findAgain(action.text, true); break;
     case SearchAction::goToLine:
         GoToLineInActiveEditor(int(std::clamp<int64_t>(text::leadingNumber(action.text), 1, INT_MAX) - 1));
         documents.FocusActiveView();
@@ -75,9 +75,15 @@ bool findInActiveEditor(const std::string& text, bool forwards) {
            (forwards ? editor->FindNext(text, searchBarOptions()) : editor->FindPrevious(text, searchBarOptions()));
 }
 
+static void flashNotFound() { app().frame().status().FlashMessage("The specified text was not found"); }
+
+void findAgain(const std::string& text, bool forwards) {
+    if (!findInActiveEditor(text, forwards) && GetActiveEditor()) flashNotFound();
+}
+
 void tellNotFound() {
     bool& showsMessage = app().preferences.ShowFindMessage;
-    if (!showsMessage) return app().frame().status().FlashMessage("The specified text was not found");
+    if (!showsMessage) return flashNotFound();
     CUstFindDlg dialog;
     showsMessage = dialog.exec() != QDialog::Accepted || dialog.always->isChecked();
     storeSettings([&] { CSettingsHelper(CSettingsHelper::save)("ShowFindMessage", showsMessage); });

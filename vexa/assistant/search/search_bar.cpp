@@ -136,7 +136,7 @@ void CUstToolbar::revealBox() {
 
 void CUstToolbar::findNext(bool forwards) {
     popup_.dismiss();
-    findInActiveEditor(text(), forwards);
+    findAgain(text(), forwards);
 }
 
 void CUstToolbar::cycleSearchMode() { setMode(SearchOptions::Mode((options().mode + 1) % modeCount)); }

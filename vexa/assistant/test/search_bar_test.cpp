@@ -210,6 +210,15 @@ TEST_F(SearchBarTest, EnterGoesToALineOrTheText) {
     EXPECT_EQ(box().selectedText(), "12");
     press(Qt::Key_Down, Qt::ControlModifier);
     EXPECT_EQ(box().selectedText(), "zzz");
+
+    search("use_font");
+    press(Qt::Key_Return);
+    EXPECT_FALSE(labelsOf(app().frame().status()).contains("text was not found"));
+    search("zzz");
+    EXPECT_TRUE(eventually([&] { // one message flashes at a time
+        ide.run(Command::findNext);
+        return labelsOf(app().frame().status()).contains("text was not found");
+    }));
 }
 
 TEST_F(SearchBarTest, EscapeClosesTheResultsAndNothingElse) {

@@ -5,6 +5,7 @@
 #include "vexa/editor/control/scroll_bar_overlay.h"
 #include "vexa/editor/control/view_settings.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
 
 namespace vexa {
 
@@ -19,6 +20,7 @@ struct LastHighlighted {
 // Among marked matches the selection alone is hard to see, so the hit has a frame for as long as it is selected.
 bool CSourceEditCtrlBase::selectHit(std::optional<TextRange> hit) {
     if (!hit) return false;
+    app().frame().status().SetText({}); // which may still say that another text was not found
     const int line = LineFromPosition(hit->start), first = GetFirstVisibleLine();
     if (line < first || line >= first + LinesOnScreen()) CentreLine(line);
     send(SCI_SCROLLRANGE, hit->end, hit->start);

@@ -4,6 +4,7 @@
 #include <QPaintEngine>
 #include <QPrintEngine>
 #include <QPrinter>
+#include <QRadioButton>
 
 using namespace vexa;
 using testing::AllOf;
@@ -113,6 +114,19 @@ TEST_F(Printing, ASelectionPrintsAlone) {
     printer.setPrintRange(QPrinter::Selection);
     print(editor(), document().path(), printer);
     EXPECT_THAT(printer.pages(), ElementsAre("L|C|R|2|three|3|four|"));
+}
+
+TEST_F(Printing, AWordThatWasSearchedForIsNotMeantAlone) {
+    open({{"notes.txt", ""}});
+    DialogAnswers dialogs;
+    for (const auto& [text, choice] : {std::pair("one ^two|\n", "printAll"), {"^one\ntwo|\n", "printSelection"}}) {
+        set(text);
+        dialogs.expect("Print", [choice = choice](QWidget& dialog) {
+            EXPECT_TRUE(dialog.findChild<QRadioButton*>(choice)->isChecked());
+            click(dialog, "Cancel");
+        });
+        ide.run(Command::print);
+    }
 }
 
 TEST_F(Printing, MarginsThatLeaveNoRoomPrintNothing) {

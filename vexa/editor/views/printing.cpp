@@ -190,7 +190,8 @@ void askAndPrint(const Editor& editor, const std::string& path) {
         printer.setOutputFileName(last.path() + '/' + source.completeBaseName() + ".pdf");
     printer.setDocName(source.fileName()); // of which the dialog makes the name of a PDF file
     printer.setFromTo(1, 1);
-    printer.setPrintRange(editor.hasSelection() ? QPrinter::Selection : QPrinter::AllPages);
+    // The dialog hides this choice behind "Options", and a word may be selected because it was searched for.
+    printer.setPrintRange(editor.SelectionSpansLines() ? QPrinter::Selection : QPrinter::AllPages);
     QPrintDialog dialog(&printer, &app().frame());
     dialog.setOption(QPrintDialog::PrintSelection, editor.hasSelection());
     const QPointer isOpen(&editor);
