@@ -2,6 +2,7 @@
 
 #include "common/look/qt_text.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/help/help.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
@@ -63,6 +64,7 @@ CXTextView::CXTextView(IPlixItem& item) : item_(&item) {
     layout->setContentsMargins({});
     layout->addWidget(page);
     setFocusProxy(page);
+    setHelpTopic(this, HelpTopic::forms);
 }
 
 CXTextView::~CXTextView() {

@@ -40,6 +40,14 @@ void CChatTextEdit::send() {
     });
 }
 
+// Esc would stop a debug session.
+bool CChatTextEdit::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+        return QPlainTextEdit::event(event);
+    event->accept();
+    return true;
+}
+
 void CChatTextEdit::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool hasControl = event->modifiers() & Qt::ControlModifier;

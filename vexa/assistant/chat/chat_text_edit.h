@@ -16,6 +16,7 @@ public:
     void send();
 
 protected:
+    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void insertFromMimeData(const QMimeData* data) override;
 

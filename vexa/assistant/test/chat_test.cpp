@@ -87,6 +87,13 @@ TEST_F(Chat, CalculatesCopiesAndClears) {
     EXPECT_THAT(messages(), ElementsAre());
 }
 
+TEST_F(Chat, EscapeEndsNoDebugSession) {
+    bool isStopped = false;
+    app().commands.on(Command::stop, [&] { isStopped = true; });
+    QTest::keyClick(&box(), Qt::Key_Escape);
+    EXPECT_FALSE(isStopped);
+}
+
 TEST_F(Chat, BreaksAWordThatIsWiderThanItsBubble) {
     send("x");
     lastWord();

@@ -98,6 +98,7 @@ TEST_F(Finding, TheHelpTellsADirectiveFromAWord) {
     for (const auto& [text, keyword] : {std::pair{" #i|f(1)\n#endif\n", "#if"},
                                         {"# define| N 5", "#define"},
                                         {"|#else", "#else"},
+                                        {"<? #incl|ude \"a.kh\" ?>", "#include"},
                                         {" i|f (1) {}\n", "if"}}) {
         set(text);
         ide.run(Command::contextHelp);

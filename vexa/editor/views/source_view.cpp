@@ -39,7 +39,9 @@ static std::string helpKeyword(const Editor& editor) {
     const std::string line = editor.GetLine(editor.GetCurrentLine());
     const bool isBefore = editor.GetCharAt(editor.GetCurrentPos()) == '#';
     const TextRange word = wordAround(line, editor.GetCaretColumn() + isBefore);
-    const bool isDirective = text::trim(std::string_view(line).substr(0, size_t(word.start))) == "#";
+    std::string_view before = std::string_view(line).substr(0, size_t(word.start));
+    if (const size_t code = before.rfind("<?"); code != before.npos) before.remove_prefix(code + 2);
+    const bool isDirective = text::trim(before) == "#";
     return isDirective ? '#' + line.substr(size_t(word.start), size_t(word.length())) : editor.selectionOrWord();
 }
 

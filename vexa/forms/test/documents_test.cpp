@@ -1,6 +1,8 @@
 #include "testing/windows/web_engine.h"
 #include "vexa/forms/test/forms.h"
+#include "vexa/shell/help/help.h"
 
+#include <QTextBrowser>
 #include <csignal>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -52,6 +54,15 @@ TEST_F(FormDocuments, SaveWhatWasDoneInThePage) {
     press(Qt::Key_S, Qt::ControlModifier);
     EXPECT_EQ(contentOf("a.kv.xtxt"), "abc|7\xC3\xA9");
     EXPECT_FALSE(form.IsModified());
+}
+
+TEST_F(FormDocuments, HaveAPageOfTheManual) {
+    showKv();
+    const std::string installed = std::exchange(helpFolder(), ide.home / "");
+    files::replace(ide.home / "forms.htm", "about forms");
+    press(Qt::Key_F1);
+    EXPECT_EQ(app().frame().findChild<QTextBrowser*>()->toPlainText(), "about forms");
+    helpFolder() = installed;
 }
 
 TEST_F(FormDocuments, SaveTheChangesOfPageAndScriptTogether) {

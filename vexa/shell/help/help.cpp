@@ -35,16 +35,20 @@ HelpWindow& openHelpWindow() {
     return *window;
 }
 
-// The explorer knows nothing of the manual.
-class ExplorerHelp : public QObject {
+// For what sets no topic: the explorer, which knows nothing of the manual, and the smaller dialogs. In the help itself
+// the key may still be down from before.
+class DialogHelp : public QObject {
 public:
-    ExplorerHelp() { qApp->installEventFilter(this); }
+    DialogHelp() { qApp->installEventFilter(this); }
 
     bool eventFilter(QObject*, QEvent* event) override {
-        const bool isAsked = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F1 &&
-                             app().session.isSelectingTarget();
-        if (isAsked) app().attempt([] { ShowPaneHelp(HelpTopic::deviceExplorer); });
-        return isAsked;
+        if (event->type() != QEvent::KeyPress ||
+            static_cast<QKeyEvent*>(event)->keyCombination() != QKeyCombination(Qt::Key_F1) ||
+            QApplication::activeWindow() == app().one<QPointer<HelpWindow>>())
+            return false;
+        const auto topic = app().session.isSelectingTarget() ? HelpTopic::deviceExplorer : HelpTopic::contents;
+        app().attempt([=] { ShowPaneHelp(topic); });
+        return true;
     }
 };
 
@@ -70,6 +74,7 @@ std::string pageOf(HelpTopic topic) {
         "dialog_project_settings",
         "pane_file",
         "dialog_definitions",
+        "forms",
     };
     return names[int(topic)] + std::string(".htm");
 }
@@ -104,7 +109,7 @@ void installHelp(CVEXAApp& application) {
         return !webSetting("SupportPage").empty();
     });
     commands.on(Command::about, [] { CVexaSplashScreen(&app().frame()).exec(); });
-    application.one<ExplorerHelp>();
+    application.one<DialogHelp>();
 }
 
 }

@@ -31,6 +31,7 @@ enum class HelpTopic {
     projectSettings,
     fileBrowser,
     definitions,
+    forms,
 };
 
 // "pane_output.htm"

@@ -865,7 +865,7 @@ TEST(Help, OpensOnADialogThatHasComeUpOverIt) {
     ShowPaneHelp(HelpTopic::contents);
     QDialog dialog(app().frame().findChild<QTextBrowser*>()->window());
     QTimer::singleShot(0, [&] {
-        ShowPaneHelp(HelpTopic::deviceExplorer);
+        QTest::keyClick(&dialog, Qt::Key_F1);
         EXPECT_TRUE(dialog.findChild<QTextBrowser*>());
         dialog.reject();
     });
