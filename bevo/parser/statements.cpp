@@ -22,7 +22,8 @@ void CBasicCompiler::ParseStatements(bool isSingleLine) {
         const bool isOnLine = isOnLineOf(token, start) || position.source->depth > start.source->depth;
         const bool isBehindBlock = endsWithBlock && position.block != lastToken.position.block;
         if (isSingleLine && (!isOnLine || isBehindBlock)) return;
-        if (token.kind != keywordCase && token.kind != tokenEnd) RecordLine();
+        // The jump over an Else belongs to the line above: a breakpoint at the Else is for what stands behind it.
+        if (token.kind != keywordCase && token.kind != keywordElse && token.kind != tokenEnd) RecordLine();
         if (endsStatements(token.kind)) return;
         ParseStatement(token);
         position = PeekToken().position; // may be in another file
@@ -114,8 +115,10 @@ void CBasicCompiler::ParseIf() {
         emitter.DefineLabel(isFalse);
         NextToken();
         const Token first = PeekToken();
-        if (first.kind == keywordIf && isOnLineOf(first, next.position) && !preprocessor.IsDefined("__noelseif"))
+        if (first.kind == keywordIf && isOnLineOf(first, next.position) && !preprocessor.IsDefined("__noelseif")) {
+            RecordLine();
             continue;
+        }
         ParseBlock(keywordElse);
         break;
     }

@@ -104,6 +104,15 @@ TEST(Programs, Branches) {
               });
 }
 
+// There a breakpoint stops.
+TEST(Programs, TheLineOfAnElseIfBeginsWithItsCondition) {
+    ProgramMachine device(24, 32);
+    device.atLine[5] = [&] { device.output += " ?"; };
+    EXPECT_EQ(device.run("Sub start()\nDim i As Byte For i = 1 To 3\nIf i = 1 Then\nwrite(\"a\")\nElse If i = 2 Then\n"
+                         "write(\"b\")\nEnd If\nNext i\nEnd Sub"),
+              "a ? b ?");
+}
+
 // Nothing of a line is lost, and what it includes belongs to it.
 TEST(Programs, OneLineIfs) {
     ProgramMachine device(24, 32);
