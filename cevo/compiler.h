@@ -11,6 +11,7 @@
 #include "common/c/tokens.h"
 #include "common/kpp/preprocessor.h"
 
+#include <optional>
 #include <unordered_set>
 
 namespace cevo {
@@ -213,7 +214,7 @@ private:
 
     // grammar/statements.cpp
     void ParseStatement();
-    void ParseInOwnScope(const Block& breakTarget = {}, const Block& continueTarget = {});
+    std::optional<TSrcPos> ParseInOwnScope(const Block& breakTarget = {}, const Block& continueTarget = {});
     void ParseCompound();
     void ParseDeclarationOrExpression();
     void ParseExpressionStatement();

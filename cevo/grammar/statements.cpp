@@ -37,12 +37,16 @@ void CCompiler::ParseStatement() {
     }
 }
 
-void CCompiler::ParseInOwnScope(const Block& breakTarget, const Block& continueTarget) {
+// Gives its closing brace, unless that has no line of its own.
+std::optional<TSrcPos> CCompiler::ParseInOwnScope(const Block& breakTarget, const Block& continueTarget) {
+    const TToken first = GetToken();
     TOpenScope& scope = OpenScope();
     scope.breakTarget = breakTarget;
     scope.continueTarget = continueTarget;
     ParseStatement();
     CloseScope();
+    const TToken& last = GetCurrentToken();
+    return last.code == '}' && !last.IsOnLineOf(first) ? std::optional(last.pos) : std::nullopt;
 }
 
 // { ... }
@@ -51,7 +55,8 @@ void CCompiler::ParseCompound() {
     Take('{');
     while (Peek() != '}')
         ParseStatement();
-    EmitLineInfo();
+    // The line of "} else if (b)" begins with its condition, not with the jump over it.
+    if (Peek(1) != keywordElse || !GetToken(1).IsOnLineOf(GetToken())) EmitLineInfo();
     NextToken();
     CloseScope();
 }
@@ -73,31 +78,38 @@ Value CCompiler::ParseParenthesized() {
     return value;
 }
 
-// if (a) b; else c;
+// if (a) b; else c;   Behind it a jump may follow that isn't written there. It belongs to the closing brace, or else to
+// the condition: on the line of the last branch, the debugger would show what hasn't run.
 void CCompiler::ParseIf() {
     NextToken();
+    const TSrcPos condition = GetToken(1).pos;
     const Block isFalse = CreateBlock("!_if_false");
     JumpIf(false, ParseParenthesized(), isFalse);
-    ParseInOwnScope();
-    if (!Accept(keywordElse)) return FallIntoBlock(isFalse);
-
-    const Block end = CreateBlock("!_if_end");
-    Jump(end);
-    PlaceBlock(isFalse);
-    ParseInOwnScope();
-    FallIntoBlock(end);
+    std::optional<TSrcPos> brace = ParseInOwnScope();
+    if (Accept(keywordElse)) {
+        const Block end = CreateBlock("!_if_end");
+        Jump(end);
+        PlaceBlock(isFalse);
+        brace = ParseInOwnScope();
+        FallIntoBlock(end);
+    } else {
+        FallIntoBlock(isFalse);
+    }
+    EmitLineInfo(brace.value_or(condition));
 }
 
 // while (a) b;
 void CCompiler::ParseWhile() {
     NextToken();
+    const TSrcPos start = GetToken(1).pos;
     const Block condition = CreateBlock("!_while_cond");
     const Block end = CreateBlock("!_while_end");
     FallIntoBlock(condition);
     JumpIf(false, ParseParenthesized(), end);
-    ParseInOwnScope(end, condition);
+    const std::optional<TSrcPos> brace = ParseInOwnScope(end, condition);
     Jump(condition);
     PlaceBlock(end);
+    EmitLineInfo(brace.value_or(start)); // as behind an if
 }
 
 // do a; while (b);

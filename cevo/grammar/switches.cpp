@@ -25,6 +25,7 @@ void CCompiler::ParseSwitch() {
 
     EmitJumpTable(record, *EmitDispatch(record, value), lead, end);
     PlaceBlock(end);
+    EmitLineInfo(GetCurrentToken().pos);
 }
 
 Value CCompiler::ParseSwitchValue() {

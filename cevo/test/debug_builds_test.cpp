@@ -45,4 +45,10 @@ TEST(DebugBuilds, ALineThatIsJumpedOverLeavesNothingBehind) {
                  jumpTo4);
 }
 
+TEST(DebugBuilds, TheLineOfAnElseIfBeginsWithItsCondition) {
+    expectOutput(
+        "void start() { for (int i = 1; i < 4; i++)\nif (i == 1) {\nwrite(i);\n} else if (i == 2) {\nwrite(i);\n} }", 4,
+        "1 ? 2 ?", [](ProgramMachine& device) { device.output += " ?"; });
+}
+
 }

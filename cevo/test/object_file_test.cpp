@@ -96,14 +96,24 @@ TEST_F(ObjectFile, LinesAreInTheOrderOfTheCode) {
                       "  }\n"
                       "  for (;; g++)\n"
                       "    if (g) break;\n"
-                      "}\n"),
+                      "  while (g)\n"
+                      "    if (g > 1)\n"
+                      "      g = 0;\n"
+                      "  if (g) {\n"
+                      "    switch (g) {\n"
+                      "    case 1: g = 2; break;\n"
+                      "    }\n"
+                      "  } else\n"
+                      "    g = 3;\n"
+                      "}\n",
+                      {"-pp.kph"}),
               "0 ");
     const std::string table = section(MOFA_SECTION_LINE_INFO);
     ByteReader reader(bytesOf(table));
     std::vector<DWORD> lines(reader.read<MOFA_SRC_FILE_ENTRY>().m_nLineCount);
     for (DWORD& line : lines)
         line = reader.read<MOFA_LINE_INFO_ENTRY>().m_dwLine;
-    EXPECT_THAT(lines, ElementsAre(3, 4, 6, 7, 9, 8, 10));
+    EXPECT_THAT(lines, ElementsAre(3, 4, 6, 7, 9, 8, 10, 11, 12, 11, 13, 14, 15, 16, 18, 19));
 }
 
 TEST_F(ObjectFile, APageIsAFileWithMarkers) {
