@@ -186,6 +186,7 @@ void CBasicCompiler::ParseEnum() {
     int64_t next = 0, minimum = 0, maximum = 0;
     while (!AcceptToken(keywordEnd)) {
         const Token member = ExpectName();
+        position = member.position;
         if (member.name == name.name || program.findInScope(*member.name))
             RaiseError(1010, "'%s' is already defined", member.text);
         const int64_t value = AcceptToken('=') ? ParseConstantInteger() : next;

@@ -117,6 +117,9 @@ OperandRef CBasicCompiler::ParsePrimary() {
     case keywordSizeOf: return ParseSizeOf();
     case keywordCountOf: return ParseCountOf();
     }
+    // The second "/" of a line that begins with "//" is no fault of the statement above.
+    const SourcePosition& last = lastToken.position;
+    if (last.source == position.source && last.line > position.line) position = last;
     RaiseError(1006, "invalid expression (unexpected '%s')", token.text);
 }
 

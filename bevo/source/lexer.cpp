@@ -229,7 +229,9 @@ Token CLexProcessor::ReadCode(PARSE_CONTEXT& input) {
         token.integer = charValue(input, token.text);
         token.kind = tokenInteger;
     } else {
-        throwError(token.position, 1001, "invalid char '%c' (%02x)", printable(first), uint8_t(first));
+        const size_t length = text::firstCharacter({input.cursor, size_t(input.end - input.cursor)}).length;
+        const std::string shown = length > 1 ? std::string(input.cursor, length) : std::string(1, printable(first));
+        throwError(token.position, 1001, "invalid char '%s' (%02x)", shown, uint8_t(first));
     }
     return token;
 }

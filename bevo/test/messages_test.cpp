@@ -59,6 +59,7 @@ struct Case {
 TEST_F(Messages, Declarations) {
     for (const Case& each : std::vector<Case>{
              {"Dim a As Byte\n@", 2, "C1001: invalid char '@' (40)"},
+             {"Dim größe As Byte", 1, "C1001: invalid char 'ö' (c3)"},
              {"\xEF\xBB\xBF'\n@", 2, "C1001: invalid char '@' (40)"}, // after an editor's mark
              {"Dim s As String = \"a\n\"", 1, "C1002: newline in constant"},
              {"Const K = ``", 1, "C1003: empty char constant"},
@@ -152,6 +153,8 @@ TEST_F(Messages, Declarations) {
               "C1035: on the left of '= ref' there must be a reference to variable"},
              {"Function F(n As Byte) As Byte\nF = F(n - 1)\nEnd Function", 2,
               "C1038: recursive calls are not supported"},
+             {"Sub S()\nDim b As Byte\nb = 1\n// one\nEnd Sub", 4, "C1006: invalid expression (unexpected '/')"},
+             {"Enum E\none\ntwo = three\nEnd Enum", 3, "C1013: undeclared identifier 'three'"},
              {"Const K = 7 / 0", 1, "C1042: integer division by zero"},
              {"Const K = 7 / 0.0", 1, "C1042: floating point division by zero"},
          })

@@ -38,6 +38,7 @@ TEST_F(Messages, Declarations) {
     expectAll({
         {"int a;\nint a;", "1282: 'a' is already defined", 2},
         {"int x\n", "1002: expected ';' before 'EOF'", 2},
+        {"int größe;", "1002: expected ';' before 'character beyond ASCII'", 1},
         {"}", "1262: syntax error: '}'"},
         {"x;", "1283: 'declaration specifier(s)' expected"},
         {"int *;", "1251: invalid declaration"},

@@ -74,6 +74,7 @@ orx::sl::String nameOf(int code, std::span<const Name> ownNames) {
         for (const Name& name : names)
             if (name.code == code) return name.text;
     if (code >= keywordVoid && code <= keywordDefault) return keywords[code - keywordVoid];
+    if (code >= 128 && code < 256) return "character beyond ASCII";
     return code < 256 ? std::string(1, char(code)) : text::format("<%d>", code);
 }
 

@@ -79,7 +79,7 @@ TEST(CScanner, TheLongestTokenWins) {
     expectOfBoth({
         {"Int structb do_ do _1 x true+false", "$Int $structb $do_ do $_1 $x 1 + 0"},
         {"a<<=b->*c+++d&&&e....[::=", "$a <<= $b -> * $c ++ + $d && & $e ... . [ :: ="},
-        {"$@`\f\v\xE9?>..", "$ @ ` \f \v \xE9 ? > . ."},
+        {"$@`\f\v\xE9?>..", "$ @ ` \f \v character beyond ASCII ? > . ."},
     });
 }
 
