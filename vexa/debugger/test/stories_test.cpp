@@ -507,14 +507,14 @@ TEST_F(Debugger, ShowsOnlyWhatTheUserHasDeclared) {
 }
 
 TEST_F(Debugger, ShowsTheVariablesOfAPage) {
-    open({{"index.html", "<p>\n<?\nDim visits As Word\nvisits = 3\nvisits = 4\n?>\n"},
+    open({{"index.html", "<p>\n<?\nDim visits$ As Word\nvisits$ = 3\nvisits$ = 4\n?>\n"},
           {"main.kbs", "Sub on_sys_init()\n    net.ip = \"127.0.0.1\"\nEnd Sub\n"}});
     toggleBreakpoint("main.kbs", 2);
     ASSERT_EQ(lineAfter(Command::run), 2);
     const auto page = app().database.lineFrom(fullPathOf(*app().project->FindItem("index.html")), 3);
     modify(dialogs, registers, "PC (24-bit)", QString::number(page.value().address));
     EXPECT_EQ(lineAfter(Command::stepOver), 5);
-    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("visits|BASIC|word|3 (&h0003)")));
+    EXPECT_THAT(locals.rows(), ElementsAre(StartsWith("visits$|BASIC|word|3 (&h0003)")));
 }
 
 TEST_F(Debugger, AHiddenPaneFillsWhenItIsShown) {

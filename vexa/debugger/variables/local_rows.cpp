@@ -70,7 +70,9 @@ private:
 
 // Unlike that of a C function's result, "f:2".
 bool isIdentifier(std::string_view name) {
-    const auto isLetter = [](unsigned char code) { return std::isalnum(code) || code == '_' || code >= 128; };
+    const auto isLetter = [](unsigned char code) {
+        return std::isalnum(code) || code == '_' || code == '$' || code == '~' || code >= 128;
+    };
     return !name.empty() && std::ranges::all_of(name, isLetter);
 }
 
