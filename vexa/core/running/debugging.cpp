@@ -93,6 +93,7 @@ void Session::resume(int stepDepth, DebugCall call) {
         stepDepth_ = stepDepth;
         isTraceFetched_ = false;
         arrow_.reset();
+        ++resumes;
         return call(device);
     });
 }

@@ -59,6 +59,8 @@ public:
     void RunToCursor(std::function<std::optional<uint32_t>()> address);
     void Stop();
 
+    int resumes = 0; // of the machine, by the user
+
     // When they are done the stop is entered again.
     void WriteTargetMemory(uint32_t address, std::vector<BYTE> bytes);
     void WriteTargetProperty(int setter, std::vector<BYTE> bytes);

@@ -76,6 +76,8 @@ TEST_F(Debugger, ShowsCallsLocalsAndRegistersAndMarksWhatAStepChanges) {
     EXPECT_EQ(locals.value("count"), "42 (&h002a)");
     EXPECT_EQ(locals.value("name"), "3: abc");
     EXPECT_EQ(locals.text("name/name(0)"), "name(0)||char|'a' 97 (&h61)");
+    calls.doubleClick("twice");
+    EXPECT_EQ(locals.value("n"), "42 (&h002a) red");
 
     lineAfter(Command::stepOut);
     modifyString(locals, "name", "abcdef");
@@ -297,7 +299,7 @@ TEST_F(Debugger, ShowsAndChangesTheVariablesOfC) {
     EXPECT_EQ(watches.value("bits/low") + watches.value("bits/middle"), "2 (&h0002) red-3 (&hfffd)");
     modify(dialogs, watches, "bits/middle", "-7");
     EXPECT_THAT(rowTexts(*watches.view().model(), watches.row("bits")),
-                ElementsAre(EndsWith("|2 (&h0002)"), EndsWith("|-7 (&hfff9) red"), EndsWith("|200 (&h00c8)")));
+                ElementsAre(EndsWith("|2 (&h0002) red"), EndsWith("|-7 (&hfff9) red"), EndsWith("|200 (&h00c8)")));
 
     modify(dialogs, watches, "p", "0");
     modify(dialogs, watches, "p", toQt(watches.value("&nodes[1]")));
@@ -405,7 +407,7 @@ End Sub
     modifyString(watches, "a/a(2)", "too");
     EXPECT_EQ(watches.value("names/names(0)") + " " + watches.value("names/names(1)") + " " +
                   watches.value("names/names(2)"),
-              "4: zero 6: change 3: too red");
+              "4: zero 6: change red 3: too red");
     EXPECT_EQ(lineAfter(Command::stepOver), 5);
     EXPECT_EQ(elements(locals), "6: change red 6: change 3: too");
 }

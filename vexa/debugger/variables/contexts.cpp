@@ -199,7 +199,10 @@ void CRootVariableContext::readBytes(uint32_t address, std::optional<size_t> siz
 }
 
 void CRootVariableContext::takeBytes(Data bytes) {
-    previous_ = std::exchange(current_, {bytes.begin(), bytes.end()});
+    std::vector<BYTE>& before = rows_.bytesBefore(name_, target_.address);
+    if (before.empty()) before = std::move(current_);
+    previous_ = before;
+    current_.assign(bytes.begin(), bytes.end());
     isReading_ = false;
     readAt_ = askedAt_;
     OnDataChanged();

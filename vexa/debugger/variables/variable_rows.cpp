@@ -9,6 +9,11 @@ VariableRows::VariableRows(Core& core, IKvMemoryReader& reader, const char* firs
     : CTreeListCtrlImpl({firstColumn, "Interpreted as", "Type", "Value"}), core(core), reader(reader),
       unknownText(unknownText), readingText(readingText) {}
 
+std::vector<BYTE>& VariableRows::bytesBefore(const std::string& name, uint32_t address) {
+    if (std::exchange(resumes_, core.session.resumes) != core.session.resumes) before_.clear();
+    return before_[{name, address}];
+}
+
 CVariableContext& VariableRows::contextAt(const QModelIndex& cell) const {
     return static_cast<CVariableContext&>(itemAt(cell));
 }

@@ -21,6 +21,10 @@ public:
     void endStop() { stop_.end(); }
     std::weak_ptr<void> stop() const { return stop_.token(); } // expires then
 
+    // Of the stop before the last step. An edit, or a look at a caller, reads the same stop again, perhaps in new rows,
+    // which takes no mark away.
+    std::vector<BYTE>& bytesBefore(const std::string& name, uint32_t address);
+
     Core& core;
     IKvMemoryReader& reader;
 
@@ -31,8 +35,11 @@ protected:
     VariableRows(Core& core, IKvMemoryReader& reader, const char* firstColumn, const char* unknownText,
                  const char* readingText);
 
+    std::map<std::pair<std::string, uint32_t>, std::vector<BYTE>> before_;
+
 private:
     Listening stop_;
+    int resumes_ = 0; // before the last read
 };
 
 }

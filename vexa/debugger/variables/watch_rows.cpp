@@ -187,6 +187,7 @@ void WatchRows::Refresh(ULONG_PTR codeAddress, const LanguageDefinition& languag
 }
 
 void WatchRows::ClearHighlighting() {
+    before_.clear();
     for (const auto& row : top().children())
         watchOf(row).ClearHighlighting();
 }
