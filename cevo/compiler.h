@@ -11,7 +11,6 @@
 #include "common/c/tokens.h"
 #include "common/kpp/preprocessor.h"
 
-#include <optional>
 #include <unordered_set>
 
 namespace cevo {
@@ -214,11 +213,12 @@ private:
 
     // grammar/statements.cpp
     void ParseStatement();
-    std::optional<TSrcPos> ParseInOwnScope(const Block& breakTarget = {}, const Block& continueTarget = {});
+    void ParseInOwnScope(const Block& breakTarget = {}, const Block& continueTarget = {});
     void ParseCompound();
     void ParseDeclarationOrExpression();
     void ParseExpressionStatement();
     Value ParseParenthesized();
+    void LeaveBranches(const TSrcPos& condition);
     void ParseIf();
     void ParseWhile();
     void ParseDo();
@@ -331,6 +331,7 @@ private:
     size_t nestingDepth_ = 0;
     int noEmitDepth_ = 0;
     bool marksLines_ = true;
+    bool hasOwnLine_ = false;        // the last block's closing brace
     bool isInAngleBrackets_ = false; // ">" is no operator
     Variable partOfCopy_;            // the last member or element of one
     orx::sl::String file_;           // of the last position that the model was told

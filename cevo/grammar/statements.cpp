@@ -37,16 +37,12 @@ void CCompiler::ParseStatement() {
     }
 }
 
-// Gives its closing brace, unless that has no line of its own.
-std::optional<TSrcPos> CCompiler::ParseInOwnScope(const Block& breakTarget, const Block& continueTarget) {
-    const TToken first = GetToken();
+void CCompiler::ParseInOwnScope(const Block& breakTarget, const Block& continueTarget) {
     TOpenScope& scope = OpenScope();
     scope.breakTarget = breakTarget;
     scope.continueTarget = continueTarget;
     ParseStatement();
     CloseScope();
-    const TToken& last = GetCurrentToken();
-    return last.code == '}' && !last.IsOnLineOf(first) ? std::optional(last.pos) : std::nullopt;
 }
 
 // { ... }
@@ -57,6 +53,7 @@ void CCompiler::ParseCompound() {
         ParseStatement();
     // The line of "} else if (b)" begins with its condition, not with the jump over it.
     if (Peek(1) != keywordElse || !GetToken(1).IsOnLineOf(GetToken())) EmitLineInfo();
+    hasOwnLine_ = !GetCurrentToken().IsOnLineOf(GetToken());
     NextToken();
     CloseScope();
 }
@@ -78,24 +75,29 @@ Value CCompiler::ParseParenthesized() {
     return value;
 }
 
-// if (a) b; else c;   Behind it a jump may follow that isn't written there. It belongs to the closing brace, or else to
-// the condition: on the line of the last branch, the debugger would show what hasn't run.
+// A jump may follow that isn't written there. It belongs to the closing brace, or else to the condition: on the line of
+// the last branch, the debugger would show what hasn't run.
+void CCompiler::LeaveBranches(const TSrcPos& condition) {
+    EmitLineInfo(GetCurrentToken().code == '}' && hasOwnLine_ ? GetCurrentToken().pos : condition);
+}
+
+// if (a) b; else c;
 void CCompiler::ParseIf() {
     NextToken();
-    const TSrcPos condition = GetToken(1).pos;
+    const TSrcPos start = GetToken(1).pos;
     const Block isFalse = CreateBlock("!_if_false");
     JumpIf(false, ParseParenthesized(), isFalse);
-    std::optional<TSrcPos> brace = ParseInOwnScope();
+    ParseInOwnScope();
     if (Accept(keywordElse)) {
         const Block end = CreateBlock("!_if_end");
         Jump(end);
         PlaceBlock(isFalse);
-        brace = ParseInOwnScope();
+        ParseInOwnScope();
         FallIntoBlock(end);
     } else {
         FallIntoBlock(isFalse);
     }
-    EmitLineInfo(brace.value_or(condition));
+    LeaveBranches(start);
 }
 
 // while (a) b;
@@ -106,10 +108,10 @@ void CCompiler::ParseWhile() {
     const Block end = CreateBlock("!_while_end");
     FallIntoBlock(condition);
     JumpIf(false, ParseParenthesized(), end);
-    const std::optional<TSrcPos> brace = ParseInOwnScope(end, condition);
+    ParseInOwnScope(end, condition);
     Jump(condition);
     PlaceBlock(end);
-    EmitLineInfo(brace.value_or(start)); // as behind an if
+    LeaveBranches(start);
 }
 
 // do a; while (b);
