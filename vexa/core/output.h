@@ -11,6 +11,14 @@ namespace vexa {
 // The lines of a search take their two categories in turn, file by file.
 enum class OutputCategory { plain, debugPrint, match1, match2, error, warning, message, unused1, unused2 };
 
+// In place of some lines of a file there are others now.
+struct LineEdit {
+    std::string path;
+    int line;
+    bool isInside; // begins behind the start of that line, which stays
+    int removed, added;
+};
+
 // By itself it shows nothing.
 class Output {
 public:
@@ -21,6 +29,7 @@ public:
     virtual void PrintTransportHint(std::string_view /*message*/) {}
     virtual void EnsureTrailingNewline() {}
     virtual void Clear() {}
+    virtual void followEdit(const LineEdit&) {} // so that lines lead where they did
     virtual bool IsEmpty() { return true; }
 };
 

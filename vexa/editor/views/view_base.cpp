@@ -37,11 +37,15 @@ CSourceViewBase::CSourceViewBase(CVexaDocument& document, Editor* editor) : docu
     };
     connect(editor, &Editor::SCN_UPDATEUI, this, &CSourceViewBase::editorUpdated);
     editor->changing.listen(listening_, [this](const Editor::Change& change) {
+        tellOfLineEdit();
         const int length = change.range.length();
         const bool isReplacedWhole = editor_.GetLength() == (change.isInsertion ? 0 : length);
-        if (!isReplacedWhole)
-            app().navigation.TextChanged(document_.path(), change.range.start, change.isInsertion ? length : -length);
+        if (isReplacedWhole) return;
+        app().navigation.TextChanged(document_.path(), change.range.start, change.isInsertion ? length : -length);
+        changeStart_ = change.range.start;
+        lineCount_ = editor_.GetLineCount();
     });
+    editor->edited.listen(listening_, [this](int) { tellOfLineEdit(); });
     app().documents.activated.listen(listening_, [this](CVexaDocument* active) {
         if (active != &document_) return;
         editor_.highlightLastMatches();
@@ -53,6 +57,16 @@ CSourceViewBase::CSourceViewBase(CVexaDocument& document, Editor* editor) : docu
 }
 
 CSourceViewBase::~CSourceViewBase() { editor_.disconnect(this); }
+
+// How many lines a change brings shows when it is made.
+void CSourceViewBase::tellOfLineEdit() {
+    const auto start = std::exchange(changeStart_, std::nullopt);
+    const int growth = start ? editor_.GetLineCount() - lineCount_ : 0;
+    if (!growth) return;
+    const int line = editor_.LineFromPosition(*start);
+    const bool isInside = editor_.PositionFromLine(line) < *start;
+    app().output->followEdit({document_.path(), line, isInside, std::max(-growth, 0), std::max(growth, 0)});
+}
 
 void CSourceViewBase::addEditCommands() {
     const auto on = [this](Command command, auto method) -> CommandRouter::Handler& {

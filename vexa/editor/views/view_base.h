@@ -34,6 +34,7 @@ protected:
 
 private:
     CNavigationHistory::Place caretPlace() const;
+    void tellOfLineEdit();
     void addEditCommands();
     void addFindCommands();
     void GoToLineDialog();
@@ -43,6 +44,8 @@ private:
 
     CSourceEditCtrlBase& editor_;
     bool isCurrentLineMarked_ = false;
+    std::optional<int> changeStart_;     // of the change that is being made
+    int lineCount_ = 0;                  // before it
     std::array<bool, 3> editCommands_{}; // what the bars were last told
     QTimer animation_;
     int animationStep_ = 0;

@@ -15,6 +15,7 @@ void OutputLines::add(std::string_view text, OutputCategory category, Action act
         }
         stripeLastLine(category);
         lines_.back().action = sharedAction;
+        lines_.back().firstEdit = seenEdits_ = edits_.size();
         holdsTargets_ |= bool(sharedAction);
         isLineBegun_ = true;
 
@@ -57,6 +58,30 @@ void OutputLines::locate(int index, std::string_view text, const OpenProject* pr
     if (!line.file) return;
     line.sourceLine = std::max(location->line, 1) - 1;
     holdsTargets_ = true;
+}
+
+// What is undone or typed anew joins the edit before it: then lines that were deleted and are back have their targets
+// again.
+void OutputLines::followEdit(const LineEdit& edit) {
+    if (isEmpty()) return;
+    const int growth = edit.added - edit.removed;
+    LineEdit* last = edits_.size() > seenEdits_ ? &edits_.back() : nullptr;
+    if (!last || last->line != edit.line || last->isInside != edit.isInside || last->added + growth < 0 ||
+        last->path != edit.path)
+        return edits_.push_back(edit);
+    last->added += growth;
+    if (last->added == last->removed) edits_.pop_back();
+}
+
+int OutputLines::sourceLineNow(const Line& target) const {
+    int line = target.sourceLine;
+    for (size_t index = target.firstEdit; index < edits_.size(); ++index) {
+        const LineEdit& edit = edits_[index];
+        const int first = edit.line + edit.isInside;
+        if (line < first || edit.path != target.file->fullPath) continue;
+        line = line < first + edit.removed ? std::min(line, edit.line + edit.added) : line + edit.added - edit.removed;
+    }
+    return line;
 }
 
 std::shared_ptr<const OutputLines::File> OutputLines::fileNamed(std::string_view name, const OpenProject& project) {

@@ -6,6 +6,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <vector>
 
 namespace vexa {
 
@@ -21,7 +22,8 @@ public:
         static constexpr int noStripe = -1;
 
         int stripe = noStripe; // two for each category but the plain one, which take turns
-        int sourceLine = 0;    // in the file, from 0
+        int sourceLine = 0;    // in the file, from 0, before the edits
+        size_t firstEdit = 0;  // of those that came later
         std::shared_ptr<const File> file;
         std::shared_ptr<const Action> action; // which goes before the file
 
@@ -39,6 +41,8 @@ public:
 
     // Looks for "file(12):" at the beginning of a line's whole text.
     void locate(int line, std::string_view text, const OpenProject* project);
+    void followEdit(const LineEdit& edit);
+    int sourceLineNow(const Line& line) const;
     // Appends a line's text with the path of its file in the one form or the other.
     void render(int line, std::string_view text, bool isShort, std::string& shown) const;
 
@@ -52,8 +56,10 @@ private:
     std::shared_ptr<const File> fileNamed(std::string_view name, const OpenProject& project);
 
     std::deque<Line> lines_{1};
+    std::vector<LineEdit> edits_;
     Waiting waiting_{};
     std::map<std::string, std::shared_ptr<const File>, std::less<>> files_; // named in what was taken last
+    size_t seenEdits_ = 0;                                                  // by the newest line
     bool isLineBegun_ = false, isAfterReturn_ = false, holdsTargets_ = false;
 };
 

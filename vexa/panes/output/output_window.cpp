@@ -266,7 +266,7 @@ bool COutput::JumpToLocation(int line) {
 
 bool COutput::showTarget(const OutputLines::Line& line) {
     if (line.action) return (*line.action)();
-    return line.file && app().documents.ShowSourceLine(line.file->fullPath, line.sourceLine,
+    return line.file && app().documents.ShowSourceLine(line.file->fullPath, lines_.sourceLineNow(line),
                                                        {.centre = true, .mark = true, .animate = true});
 }
 

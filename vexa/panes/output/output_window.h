@@ -21,6 +21,7 @@ public:
     void PrintTransportHint(std::string_view message) override;
     void EnsureTrailingNewline() override;
     void Clear() override;
+    void followEdit(const LineEdit& edit) override { lines_.followEdit(edit); }
     bool IsEmpty() override { return lines_.isEmpty(); }
 
     std::string text(); // with all that waits

@@ -206,6 +206,36 @@ TEST_F(OutputWindow, PassesOverFilesWithoutLinesAndShowsTheResult) {
     EXPECT_LE(output().GetFirstVisibleLine(), 2);
 }
 
+TEST_F(OutputWindow, LeadsToTheLinesThatItMeantHoweverTheyMove) {
+    open({{"main.kbs", "a\nb\nc\nd\n"}});
+    show("main.kbs");
+    const auto linesShown = [](std::vector<int> results) {
+        std::string shown;
+        for (const int result : results) {
+            output().JumpToLocation(result);
+            shown += editor().GetLine(editor().GetCurrentLine()) + ' ';
+        }
+        return shown;
+    };
+    output().Print("main.kbs(1): x\nmain.kbs(2): x\nmain.kbs(3): x\nmain.kbs(4): x\n");
+    const struct {
+        TextRange range;
+        const char *text, *shown;
+    } edits[] = {
+        {{0, 0}, "\n\n", "a b c d "}, {{3, 3}, "\n", "a b c d "}, {{2, 4}, "", "a c c d "},
+        {{1, 2}, "", "ab ab c d "},   {{3, 5}, "", "a b b d "},   {{2, 6}, "B\nC\n+\n", "a B C d "},
+    };
+    for (const auto& [range, text, shown] : edits) {
+        editor().edit([&] { editor().ReplaceRange(range, text); });
+        EXPECT_EQ(linesShown({0, 1, 2, 3}), shown);
+        ide.run(Command::undo);
+        EXPECT_EQ(linesShown({0, 1, 2, 3}), "a b c d ");
+    }
+    insert(1, "+\n");
+    output().Print("main.kbs(2): x\n");
+    EXPECT_EQ(linesShown({1, 4}), "b + ");
+}
+
 TEST_F(OutputWindow, LetsAScriptsLinesLeadWhereItWants) {
     int jumps = 0;
     output().AppendText("one\ntwo\n", [&] {
