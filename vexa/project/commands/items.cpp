@@ -114,7 +114,7 @@ bool AddFileToProject(ItemRecord record) {
 
 void AddFileList(const CVexaDocTemplate* kind, const std::string& location, const std::string& names,
                  const std::string& format) {
-    for (const std::string& name : splitFileList(names)) {
+    for (const std::string& name : splitFileList(names, folderOfLocation(projectFile(), location))) {
         const CVexaDocTemplate& own = kind ? *kind : app().documents.templateForFile(name);
         // With mixed kinds the dialog's format is that of one of them at most.
         AddFileToProject(

@@ -122,9 +122,15 @@ void CAddFileToProjectDlg::refreshFormats() {
 }
 
 void CAddFileToProjectDlg::browse() {
-    const std::string base = folderOfLocation(app().project->file(), location());
+    std::string base = folderOfLocation(app().project->file(), location());
     QStringList chosen = QFileDialog::getOpenFileNames(this, "Open", toQt(path::full(base)), "All Files (*)");
     if (chosen.isEmpty()) return;
+    // The library may just be where the last files were, and one from elsewhere would be locked as a part of it.
+    const auto withLinksFollowed = [](std::string_view folder) { return files::target(folder) + '/'; };
+    if (!withLinksFollowed(path::folderOf(fromQt(chosen.first()))).starts_with(withLinksFollowed(base))) {
+        location_->setCurrentIndex(app().one<LastLocation>().index = 0);
+        base = folderOfLocation(app().project->file(), location());
+    }
     for (QString& name : chosen)
         name = toQt(path::relative(fromQt(name), base));
     names_->setText(chosen.join("; "));
@@ -137,7 +143,7 @@ bool CAddFileToProjectDlg::takeInput() {
     if (names().empty()) return refuse(names_);
     if (!location_ || !areNamesUnchecked_) return true;
     const std::string base = folderOfLocation(app().project->file(), location());
-    for (const std::string& name : splitFileList(names())) {
+    for (const std::string& name : splitFileList(names(), base)) {
         if (files::exists(path::full(name, base))) continue;
         app().user.tell(name + "\nFile not found.\nCheck the file name and try again.");
         return refuse(names_);
@@ -145,11 +151,13 @@ bool CAddFileToProjectDlg::takeInput() {
     return true;
 }
 
-std::vector<std::string> splitFileList(std::string list) {
-    std::ranges::replace(list, ',', ';');
+std::vector<std::string> splitFileList(std::string_view list, const std::string& folder) {
     std::vector<std::string> names;
-    for (const std::string& piece : text::split(list, ';'))
-        if (const std::string_view name = text::trim(piece); !name.empty()) names.emplace_back(name);
+    for (const std::string& part : text::split(list, ';')) {
+        const bool isName = files::exists(path::full(text::trim(part), folder));
+        for (const std::string& piece : isName ? std::vector{part} : text::split(part, ','))
+            if (const std::string_view name = text::trim(piece); !name.empty()) names.emplace_back(name);
+    }
     return names;
 }
 

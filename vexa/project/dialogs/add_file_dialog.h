@@ -7,8 +7,8 @@ namespace vexa {
 
 class CVexaDocTemplate;
 
-// "a.kbs; b.kbs, c.txt"
-std::vector<std::string> splitFileList(std::string list);
+// "a.kbs; b.kbs, c.txt". A name of a file in the folder may have a comma itself.
+std::vector<std::string> splitFileList(std::string_view list, const std::string& folder);
 
 // Asks for the names of files, their kind and its format.
 class CAddFileToProjectDlg : public ProjectDialog {

@@ -105,10 +105,10 @@ void CFileConditionDlg::insertWord(QString word) {
     condition_->setFocus();
 }
 
-std::string CFileConditionDlg::condition() const { return fromQt(condition_->text()); }
+std::string CFileConditionDlg::condition() const { return fromQt(condition_->text().trimmed()); }
 
 bool CFileConditionDlg::takeInput() {
-    if (condition_->text().trimmed().isEmpty() || isCondition(condition_->text())) return true;
+    if (condition().empty() || isCondition(condition_->text())) return true;
     app().user.tellUnder("File Condition", text::format("'%s' is not a valid condition.", condition()));
     return refuse(condition_);
 }

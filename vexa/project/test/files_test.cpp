@@ -1,5 +1,6 @@
 #include "vexa/project/test/project_test.h"
 
+#include "common/look/qt_text.h"
 #include "system/calls.h"
 #include "vexa/project/commands/items.h"
 
@@ -44,7 +45,7 @@ TEST_F(ProjectFiles, AreMadeWithTheKindOfTheirExtension) {
     write("p/old.txt", "kept");
     const std::pair<const char*, const char*> cases[] = {
         {"util", "Basic Source File"}, {"page.htm", "HTML File (C)"},     {"old.txt", "Text File"},
-        {"a.exe", "Binary File"},      {"main.kbs", "Basic Source File"},
+        {"a.exe", "Binary File"},      {"main.kbs", "Basic Source File"}, {"tool.c", "C Source File"},
     };
     for (const auto& [name, kind] : cases) {
         dialogs.expect("Add New File to Project", [name = name, kind = kind](QWidget& dialog) {
@@ -54,7 +55,7 @@ TEST_F(ProjectFiles, AreMadeWithTheKindOfTheirExtension) {
         });
         ide.run(Command::addNewFile);
     }
-    EXPECT_EQ(listing(), "util.kbs:basic:65001 page.htm:htmlc:65001 old.txt:text:65001 a.exe:binary: ");
+    EXPECT_EQ(listing(), "util.kbs:basic:65001 page.htm:htmlc:65001 old.txt:text:65001 a.exe:binary: tool.c:c:65001 ");
     EXPECT_THAT(heard(), ElementsAre("main.kbs\nThis file is already in project"));
     EXPECT_EQ(read("p/old.txt"), "kept");
     EXPECT_TRUE(browserFileOf(*item("util.kbs")));
@@ -104,30 +105,33 @@ TEST_F(ProjectFiles, AreAskedForAgainWithoutAKind) {
 }
 
 TEST_F(ProjectFiles, AreAddedSeveralAtOnceUnlessTheyCantBeOpened) {
-    write("platforms/src/2.0/fonts/a.font", "");
+    write("platforms/src/2.0/fonts/a, b.font", "");
     write("platforms/src/2.0/form.xtxt", "");
     dialogs.expect("Add Existing File to Project", [](QWidget& dialog) {
-        type(dialog, "Filename(s):", "lib.kbs; fonts/a.font,,form.xtxt");
+        type(dialog, "Filename(s):", "lib.kbs,,form.xtxt; fonts/a, b.font");
         click(dialog, "OK");
         choose(dialog, "Base location:", "Source Library Set Folder");
         click(dialog, "OK");
     });
     ide.run(Command::addExistingFile);
-    EXPECT_EQ(listing(), "lib.kbs:basic:65001:lock fonts\\a.font:binary::lock ");
+    EXPECT_EQ(listing(), "lib.kbs:basic:65001:lock fonts\\a, b.font:binary::lock ");
     EXPECT_THAT(heard(), ElementsAre("lib.kbs\nFile not found.\nCheck the file name and try again.",
                                      "Failed to create empty document.", "This file cannot be opened"));
 }
 
-TEST_F(ProjectFiles, AreBrowsedForInTheLibrarySet) {
+TEST_F(ProjectFiles, AreBrowsedForInTheLibrarySetButMayBeTheProjectsOwn) {
     write("platforms/src/2.0/lib.kbh", "");
     dialogs.expect("Add Existing File to Project", [&](QWidget& dialog) {
-        choose(dialog, "Base location:", "Source Library Set Folder");
-        dialogs.expect("Open", [](QWidget& files) {
-            QTest::keyClicks(files.findChild<QLineEdit*>(), R"("lib.kbs" "lib.kbh")");
-            click(files, "Open");
-        });
-        click(dialog, "Browse");
-        EXPECT_EQ(field(dialog, "Filename(s):").text(), "lib.kbs; lib.kbh");
+        for (const auto& [typed, names] :
+             {std::pair(ide.home / "p/main.kbs", "main.kbs"), {R"("lib.kbs" "lib.kbh")", "lib.kbs; lib.kbh"}}) {
+            choose(dialog, "Base location:", "Source Library Set Folder");
+            dialogs.expect("Open", [typed = toQt(typed)](QWidget& files) {
+                files.findChild<QLineEdit*>()->setText(typed);
+                click(files, "Open");
+            });
+            click(dialog, "Browse");
+            EXPECT_EQ(field(dialog, "Filename(s):").text(), names);
+        }
         click(dialog, "OK");
     });
     ide.run(Command::addExistingFile);
@@ -156,6 +160,13 @@ TEST_F(ProjectFiles, GetAConditionThatTheBuildFollows) {
     EXPECT_FALSE(files::exists(ide.home / "p/p.kpc"));
     ide.run(Command::build);
     EXPECT_TRUE(ide.waitFor(State::built));
+
+    dialogs.expect("File Condition", [](QWidget& dialog) {
+        field(dialog, "Condition (leave empty to ALWAYS include this file)").setText(" ");
+        click(dialog, "OK");
+    });
+    ide.run(Command::fileCondition);
+    EXPECT_EQ(recordOf(*item("wrong.kbs")).condition, "");
 
     tree.names = {"wrong.kbs", "main.kbh"};
     ide.run(Command::fileCondition);

@@ -34,8 +34,8 @@ std::vector<CVexaDocTemplate> RegisterTemplates() {
     return {
         textKind("basic", "Basic Source File", {".kbs"}),
         textKind("header", "Basic Header File", {".kbh", ".kph"}),
-        textKind("c", "C Source File", {".kc"}),
-        textKind("cheader", "C Header File", {".kh"}),
+        textKind("c", "C Source File", {".kc", ".c"}),
+        textKind("cheader", "C Header File", {".kh", ".h"}),
         textKind("html", "HTML File (BASIC)", {".html", ".htm"}),
         textKind("htmlc", "HTML File (C)", {".html", ".htm"}),
         {"binary", "Binary File", {}},
