@@ -36,6 +36,10 @@ static QTreeWidgetItem* addFolder(QTreeWidgetItem& parent, const QString& captio
     return folder;
 }
 
+static void tellUnopened(IPlixItem& item) {
+    app().user.tell(text::format("Unable to open document:\n%s", fullPathOf(item)), User::Sign::error);
+}
+
 class CFileView::FileRow : public QTreeWidgetItem {
 public:
     explicit FileRow(IPlixItem& item) : item(&item), name(fileNameOf(item)) {
@@ -82,7 +86,8 @@ CFileView::CFileView() : CMultiTree("No project is open") {
     setHelpTopic(this, HelpTopic::files);
     app().projectTree = this;
     const auto openOutside = [this] {
-        look::openOutside(QUrl::fromLocalFile(toQt(files::resolve(fullPathOf(*caretItem())))));
+        const std::string path = files::resolve(fullPathOf(*caretItem()));
+        if (!files::isFile(path) || !look::openOutside(QUrl::fromLocalFile(toQt(path)))) tellUnopened(*caretItem());
     };
     app().commands.on(this, Command::openWithEditor, openOutside).enabledIf([this] { return bool(caretItem()); });
 
@@ -209,8 +214,7 @@ void CFileView::editCaretLabel() {
 void CFileView::activate(QTreeWidgetItem& row) {
     const Ref<IPlixItem> item = FileRow::itemOf(&row);
     if (!item) return row.setExpanded(!row.isExpanded());
-    if (!app().documents.OpenItem(*item))
-        app().user.tell(text::format("Unable to open document:\n%s", fullPathOf(*item)), User::Sign::error);
+    if (!app().documents.OpenItem(*item)) tellUnopened(*item);
 }
 
 Menu CFileView::menuFor(QTreeWidgetItem* row) {

@@ -85,7 +85,9 @@ TEST_F(FilesPane, OpensFilesOrSaysThatItCannot) {
     files::remove(folder + "d.kbs");
     clickOn(row("Source/d"));
     QTest::keyClick(&tree(), Qt::Key_Return);
-    EXPECT_THAT(ide.user.heard, ElementsAre("Unable to open document:\n" + folder + "d.kbs"));
+    runOn(row("Source/d"), Command::openWithEditor);
+    const std::string refusal = "Unable to open document:\n" + folder + "d.kbs";
+    EXPECT_THAT(ide.user.heard, ElementsAre(refusal, refusal));
 }
 
 TEST_F(FilesPane, SelectsSeveralFilesButNoneThatIsOutOfSight) {

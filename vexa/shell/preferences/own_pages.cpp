@@ -27,6 +27,18 @@ bool isUsableFolder(const std::string& folder, const char* name) {
     return isUsable || refuse(text::format("The path for \"%s\" seems to be invalid.", name));
 }
 
+// Leaves no file that wasn't there.
+bool tryToWrite(const std::string& path) {
+    const bool isThere = files::exists(path);
+    try {
+        files::append(path, "");
+        if (!isThere) files::remove(files::target(path)); // and not a link to it
+        return true;
+    } catch (const errors::SystemError& error) {
+        return refuse(error.what());
+    }
+}
+
 class CPreferencesPageGeneral : public CPreferencesPageBase {
 public:
     CPreferencesPageGeneral() {
@@ -138,9 +150,15 @@ public:
 
     void showDefaults() override { writes_->setChecked(false); }
     bool apply() override {
-        if (writes_->isChecked() && path_->text().isEmpty()) return refuse("Path for debug trace file cannot be empty");
-        app().preferences.CanUseDebugTraceFile = writes_->isChecked();
-        if (writes_->isChecked()) app().preferences.DebugTraceFilePath = typedPath(*path_);
+        Preferences& preferences = app().preferences;
+        const std::string path = typedPath(*path_);
+        if (writes_->isChecked()) {
+            if (path.empty()) return refuse("Path for debug trace file cannot be empty");
+            const bool isKnown = preferences.CanUseDebugTraceFile && path == preferences.DebugTraceFilePath;
+            if (!isKnown && !tryToWrite(path)) return false;
+            preferences.DebugTraceFilePath = path;
+        }
+        preferences.CanUseDebugTraceFile = writes_->isChecked();
         return true;
     }
 

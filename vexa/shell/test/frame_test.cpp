@@ -754,12 +754,15 @@ TEST(Preferences, PathsMayBeginAtTheHomeFolder) {
     platforms.setText("~");
     sheet.showPage(PreferencesPage::debugger);
     click(sheet, "Write debug prints to file:");
+    widgetNamed<QLineEdit>(sheet, "File").setText("/dev/null/prints"); // where no file can be
+    EXPECT_FALSE(sheet.apply());
     widgetNamed<QLineEdit>(sheet, "File").setText("~/prints");
     EXPECT_TRUE(sheet.apply());
     EXPECT_TRUE(files::isFolder(ide.home / "my/work"));
     EXPECT_EQ(app().preferences.ProjectsPath, ide.home / "my/work/");
     EXPECT_EQ(app().preferences.platforms.GetCurrent(), ide.home / "");
     EXPECT_EQ(app().preferences.DebugTraceFilePath, ide.home / "prints");
+    EXPECT_FALSE(files::exists(ide.home / "prints"));
 }
 
 TEST(Preferences, FitASmallScreenWithLargeText) {
