@@ -1,5 +1,6 @@
 #include "vexa/editor/control/braces.h"
 
+#include "system/text.h"
 #include "vexa/editor/control/edit_ctrl_base.h"
 #include "vexa/editor/control/view_settings.h"
 
@@ -43,6 +44,7 @@ bool Braces::typeOver(char character) {
 }
 
 void Braces::complete(char character) {
+    if (character == '>') return leaveBlocksOpen();
     if (!isOneOf(character, "\"([{") || !GetSourceViewSettings().BraceCompletion) return;
     if (editor_.send(Editor::SCI_GETOVERTYPE)) return; // which moves nothing
     const int position = editor_.GetCurrentPos() - 1;
@@ -53,7 +55,8 @@ void Braces::complete(char character) {
     const char next = editor_.GetCharAt(position + 1);
     const bool isFree = position + 1 == editor_.GetLength() || isSpace(next);
     if (character == '{') {
-        if (isFree) completeBlock(position);
+        const std::string rest = editor_.GetText({position + 1, editor_.GetLineEndPosition(editor_.GetCurrentLine())});
+        if (isFree && !text::trim(rest).starts_with("?>")) completeBlock(position);
     } else if (isFree || isOneOf(next, ")]}")) {
         close(position, character == '(' ? ")" : "]");
     }
@@ -89,6 +92,19 @@ auto Braces::literalAround(int position) const -> OpenLiteral {
         previous = character;
     }
     return endsAroundCode ? aroundCode : inCode;
+}
+
+// "<? if (a) { ?>": such a block ends in a later piece of the page's code.
+void Braces::leaveBlocksOpen() {
+    const int caret = editor_.GetCurrentPos();
+    if (!editor_.isPage() || editor_.GetText({caret - 2, caret}) != "?>") return;
+    while (!pairs_.empty()) {
+        const auto [opener, closer] = pairs_.back();
+        if (editor_.kindOfCharacterAt(opener) != TextKind::code || editor_.GetCharAt(closer) != '}' ||
+            !std::ranges::all_of(editor_.GetText({caret, closer}), isSpace))
+            return;
+        editor_.DeleteRange({caret, closer + 1});
+    }
 }
 
 void Braces::completeQuote(int position) {

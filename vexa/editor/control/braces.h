@@ -31,6 +31,7 @@ private:
     };
 
     OpenLiteral literalAround(int position) const;
+    void leaveBlocksOpen();
     void completeQuote(int position);
     void completeBlock(int position);
     void close(int position, const std::string& closing);
