@@ -28,8 +28,8 @@ static QIcon iconOf(const std::string& extension) {
     constexpr QColor basic = look::colours::accent, c{142, 68, 173};
     if (extension == ".kbs") return lettered("B", basic, true);
     if (extension == ".kbh" || extension == ".kph") return lettered("B", basic, false);
-    if (extension == ".kc") return lettered("C", c, true);
-    if (extension == ".kh") return lettered("C", c, false);
+    if (extension == ".kc" || extension == ".c") return lettered("C", c, true);
+    if (extension == ".kh" || extension == ".h") return lettered("C", c, false);
     if (extension == ".css") return look::icon("text-css", look::colours::waiting); // its own yellow is too pale
 
     constexpr std::pair<std::string_view, const char*> themed[] = {
