@@ -56,7 +56,13 @@ CSourceViewBase::CSourceViewBase(CVexaDocument& document, Editor* editor) : docu
     addFindCommands();
 }
 
-CSourceViewBase::~CSourceViewBase() { editor_.disconnect(this); }
+// Changes that weren't saved are gone with their lines.
+CSourceViewBase::~CSourceViewBase() {
+    editor_.disconnect(this);
+    while (editor_.send(Editor::SCI_GETMODIFY) && editor_.send(Editor::SCI_CANUNDO))
+        editor_.send(Editor::SCI_UNDO);
+    tellOfLineEdit();
+}
 
 // How many lines a change brings shows when it is made.
 void CSourceViewBase::tellOfLineEdit() {

@@ -234,6 +234,8 @@ TEST_F(OutputWindow, LeadsToTheLinesThatItMeantHoweverTheyMove) {
     insert(1, "+\n");
     output().Print("main.kbs(2): x\n");
     EXPECT_EQ(linesShown({1, 4}), "b + ");
+    app().documents.closeWithoutAsking(*app().documents.GetActiveDocument());
+    EXPECT_EQ(linesShown({0, 1, 2, 3}), "a b c d ");
 }
 
 TEST_F(OutputWindow, LetsAScriptsLinesLeadWhereItWants) {

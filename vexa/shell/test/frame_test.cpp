@@ -763,6 +763,9 @@ TEST(Preferences, PathsMayBeginAtTheHomeFolder) {
     EXPECT_EQ(app().preferences.platforms.GetCurrent(), ide.home / "");
     EXPECT_EQ(app().preferences.DebugTraceFilePath, ide.home / "prints");
     EXPECT_FALSE(files::exists(ide.home / "prints"));
+
+    app().preferences.DebugTraceFilePath = "/dev/null/prints"; // keeps nobody from the other pages
+    EXPECT_TRUE(CPreferencesDlg(PreferencesPage::debugger).apply());
 }
 
 TEST(Preferences, FitASmallScreenWithLargeText) {
