@@ -110,7 +110,10 @@ void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {
     if (storedSum != checkSum()) geometry = geometryNow, state = stateNow;
     const bool hasPlace = geometry == geometryNow || restoreGeometry(QByteArray::fromHex(geometry.c_str()));
     if (!hasPlace && wasMaximized) setWindowState(Qt::WindowMaximized); // on a much larger or smaller screen
-    if (state != stateNow) restoreState(QByteArray::fromHex(state.c_str()));
+    // While a window grows to its maximum, Qt ends the program over a group of tabs of which none (-1) was in front.
+    QByteArray layout = QByteArray::fromHex(state.c_str());
+    layout.replace(QByteArrayView("\xfa\xff\xff\xff\xff"), QByteArrayView("\xfa\0\0\0\0", 5));
+    if (state != stateNow) restoreState(layout);
     for (const auto& [command, bar] : bars()) {
         bool isShown = workspace.isLoading() || !bar->isHidden();
         workspace.subSection("_Bar_" + (bar == status_ ? "Statusbar" : fromQt(bar->windowTitle())))("Visible", isShown);

@@ -92,6 +92,8 @@ void CVexaDockablePane::ShowPane(bool show, bool activate) {
         slideOut_->setOffered(show);
         if (show && activate) slideOut_->slideOut();
     } else {
+        QHideEvent hidden; // for which Qt keeps a pane's size, and which none gets before the window is there
+        if (show && isHidden()) event(&hidden);
         setVisible(show);
         if (show && !isFloating()) raise(); // some window managers would give a window the focus for this
     }

@@ -44,11 +44,6 @@ settings::Key visibilityKey(Mode mode) {
     return settingsKey(layoutSection("IDE State")).child(names[int(mode)]);
 }
 
-// Docked, and not behind another tab: Qt keeps those outside the window.
-bool isInFront(const QDockWidget* pane) {
-    return pane->isVisible() && !pane->isFloating() && pane->x() >= 0 && pane->y() >= 0;
-}
-
 bool isShownIn(Mode mode, const PaneInfo& pane) {
     return visibilityKey(mode).number(infoOf(pane.command).text).value_or(pane.shownFrom && mode >= pane.shownFrom);
 }
@@ -91,7 +86,6 @@ Panes::Panes(QMainWindow& frame) : strips_(frame) {
             return pane->IsVisible();
         });
     }
-    frame.resizeDocks({&(*this)[Command::filesPane], &(*this)[Command::projectBrowserPane]}, {280, 300}, Qt::Vertical);
 }
 
 CVexaDockablePane& Panes::operator[](Command command) const {
@@ -109,10 +103,12 @@ void Panes::SavePaneVisibility(Mode mode) const {
     });
 }
 
-// Of a group's tabs, the one that is in front stays there. Going backwards, the first comes to the front otherwise.
+// Of a group's tabs, the one that was last in front comes there again. Going backwards, the first does otherwise.
 void Panes::LoadPaneVisibility(Mode mode) {
-    std::vector<CVexaDockablePane*> inFront;
-    std::ranges::copy_if(panes_, std::back_inserter(inFront), isInFront);
+    for (const QTabBar* tabs : strips_.frame().findChildren<QTabBar*>(Qt::FindDirectChildrenOnly)) {
+        const auto pane = std::ranges::find(panes_, tabs->tabText(tabs->currentIndex()), &QDockWidget::windowTitle);
+        if (pane != panes_.end()) std::erase(inFront_, *pane), inFront_.push_back(*pane);
+    }
     QLayout& layout = *strips_.frame().layout();
     layout.setEnabled(false); // or the first pane to appear would take the room of those after it
     for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
@@ -120,12 +116,13 @@ void Panes::LoadPaneVisibility(Mode mode) {
     layout.setEnabled(true);
     layout.invalidate();
     layout.activate();
-    for (CVexaDockablePane* pane : inFront)
-        if (pane->IsVisible()) pane->raise();
+    for (CVexaDockablePane* pane : inFront_)
+        if (pane->IsVisible() && !pane->isFloating()) pane->raise();
 }
 
 void Panes::reset(const std::function<void()>& arrange) {
     storeSettings([] { settingsKey(layoutSection("IDE State")).remove(); });
+    inFront_.clear();
     for (CVexaDockablePane* pane : panes_)
         pane->setAtEdge(false);
     QLayout& layout = *strips_.frame().layout();

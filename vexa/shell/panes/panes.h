@@ -25,7 +25,7 @@ public:
 
 private:
     EdgeStrips strips_;
-    std::vector<CVexaDockablePane*> panes_;
+    std::vector<CVexaDockablePane*> panes_, inFront_; // the last in front last
 };
 
 // "Workspace", or "Workspace (Advanced)".

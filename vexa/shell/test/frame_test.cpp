@@ -696,6 +696,30 @@ TEST_F(Frame, StaysMaximisedWhereItsPlaceIsNotTaken) {
     EXPECT_TRUE(app().frame().isMaximized());
 }
 
+TEST_F(Frame, SizesAndTheTabInFrontComeBack) {
+    const auto pane = [](Command command) -> CVexaDockablePane& { return app().frame().pane(command); };
+    for (const Command shown : {Command::chatPane, Command::bookmarksPane, Command::fileBrowserPane})
+        pane(shown).ShowPane(true);
+    ASSERT_TRUE(eventually([&] { return pane(Command::fileBrowserPane).isSeen(); }));
+    const int height = pane(Command::bookmarksPane).height();
+    ide.quit();
+    ide.start();
+    app().project = this;
+    app().session.enterEditing();
+    EXPECT_EQ(pane(Command::bookmarksPane).height(), height);
+    EXPECT_TRUE(pane(Command::fileBrowserPane).isSeen());
+}
+
+TEST_F(Frame, StartsMaximisedWithAPaneBesideTabsOfWhichNoneIsShown) {
+    ide.quit();
+    ide.start(); // where Qt has made no bar for the tabs
+    app().frame().showMaximized();
+    app().frame().pane(Command::filesPane).ShowPane(true);
+    ide.quit();
+    ide.start();
+    EXPECT_TRUE(app().frame().isVisible());
+}
+
 TEST_F(Frame, OpensWhereNothingCanBeWrittenBesideTheSettings) {
     ide.quit();
     files::replace(ide.home / "blocked", "");
