@@ -18,6 +18,7 @@ class Key {
 public:
     explicit Key(std::string_view path);
     Key child(std::string_view name) const;
+    const std::string& path() const { return path_; }
 
     bool exists() const;
     std::vector<std::string> children() const;

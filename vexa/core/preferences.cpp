@@ -45,7 +45,7 @@ void Preferences::Load() {
     if (storedVersion <= packVersion({5, 2, 11}) && font.EditorFont == "Courier") font.EditorFont = "Consolas";
 }
 
-void Preferences::Save() { exchange(CSettingsHelper(CSettingsHelper::save)); }
+void Preferences::Save() { exchange(CSettingsHelper(CSettingsHelper::saveChanges)); }
 
 void Preferences::exchange(CSettingsHelper preferences) {
     font.exchange(preferences);
@@ -53,11 +53,9 @@ void Preferences::exchange(CSettingsHelper preferences) {
 
     // Stored only while it is the user's own choice, so that the default moves with the program.
     std::string platformsPath = platforms.GetConfigured();
-    if (!preferences.isLoading() && (platformsPath == startPlatformsPath_ || platformsPath == defaultPlatformsPath))
-        preferences.remove("PlatformsPath");
-    else
-        preferences("PlatformsPath", platformsPath);
-    platforms.SetConfigured(platformsPath);
+    if (platformsPath == startPlatformsPath_ || platformsPath == defaultPlatformsPath) platformsPath.clear();
+    preferences.orNone("PlatformsPath", platformsPath);
+    if (!platformsPath.empty()) platforms.SetConfigured(platformsPath);
 
     preferences("ShowFindMessage", ShowFindMessage);
     preferences("UsePlatformsFromCurrentProject", UsePlatformsFromCurrentProject);

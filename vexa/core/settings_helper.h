@@ -20,7 +20,8 @@ std::string storeSettings(const std::function<void()>& changes);
 // A value that is absent keeps what it was.
 class CSettingsHelper {
 public:
-    enum Direction { load, save };
+    // `saveChanges` leaves alone what nobody has changed here since it was loaded or saved: another IDE may have.
+    enum Direction { load, save, saveChanges };
     explicit CSettingsHelper(Direction direction, settings::Key key = settingsKey("Preferences"))
         : direction_(direction), key_(std::move(key)) {}
 
@@ -32,8 +33,9 @@ public:
     template <class Number>
         requires std::is_integral_v<Number> || std::is_enum_v<Number>
     void operator()(std::string_view name, Number& value) {
-        if (!isLoading()) return key_.set(name, int32_t(value));
-        if (const auto stored = key_.number(name)) value = Number(*stored);
+        const auto stored = key_.number(name);
+        if (isLoading() && stored) value = Number(*stored);
+        if (isDue(name, std::to_string(int32_t(value)), stored.has_value())) key_.set(name, int32_t(value));
     }
     // A stored number beyond the limits is ignored.
     template <std::integral Number> void operator()(std::string_view name, Number& value, int lowest, int highest) {
@@ -44,13 +46,17 @@ public:
     void operator()(std::string_view name, std::string& value);
     // A stored value of another length is ignored.
     template <class Record> void binary(std::string_view name, Record& record) {
-        if (!isLoading()) return key_.set(name, std::span(reinterpret_cast<const uint8_t*>(&record), sizeof record));
         const auto stored = key_.binary(name);
-        if (stored && stored->size() == sizeof record) std::memcpy(&record, stored->data(), sizeof record);
+        if (isLoading() && stored && stored->size() == sizeof record)
+            std::memcpy(&record, stored->data(), sizeof record);
+        const std::span bytes(reinterpret_cast<const uint8_t*>(&record), sizeof record);
+        if (isDue(name, {bytes.begin(), bytes.end()}, stored.has_value())) key_.set(name, bytes);
     }
-    void remove(std::string_view name) { key_.removeValue(name); }
+    void orNone(std::string_view name, std::string& value); // an empty text isn't stored
 
 private:
+    bool isDue(std::string_view name, const std::string& value, bool isStored) const; // has it to be written?
+
     Direction direction_;
     settings::Key key_;
 };

@@ -100,7 +100,7 @@ void CVEXAApp::addSettings(std::function<void(CSettingsHelper&)> exchange) {
 std::string CVEXAApp::saveSettings() {
     return storeSettings([this] {
         preferences.Save();
-        CSettingsHelper saving(CSettingsHelper::save);
+        CSettingsHelper saving(CSettingsHelper::saveChanges);
         for (const auto& exchange : settingsBlocks_)
             exchange(saving);
     });

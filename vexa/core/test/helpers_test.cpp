@@ -179,8 +179,14 @@ TEST(Preferences, ComeBackButLeaveTheDefaultFolderFreeToMove) {
         EXPECT_EQ(second.platforms.GetCurrent(), second.defaultPlatformsPath);
         EXPECT_EQ(second.pageSetup.margins[2], 30);
         second.platforms.SetConfigured("/chosen");
+        settingsKey("Preferences").set("CanClearOutput", 0); // by another IDE
     });
-    runOnce("/option", [](Preferences& third) { EXPECT_EQ(third.platforms.GetCurrent(), "/chosen/"); });
+    EXPECT_EQ(settingsKey("Preferences").number("CanClearOutput"), 0);
+    runOnce("/option", [](Preferences& third) {
+        EXPECT_EQ(third.platforms.GetCurrent(), "/chosen/");
+        settingsKey("Preferences").removeValue("PlatformsPath"); // likewise
+    });
+    EXPECT_FALSE(settingsKey("Preferences").text("PlatformsPath"));
 
     for (const char* path : {"1", "2", "3", "4", "5", "3"})
         addRecentProject(path);
