@@ -86,6 +86,7 @@ Panes::Panes(QMainWindow& frame) : strips_(frame) {
             return pane->IsVisible();
         });
     }
+    frame.resizeDocks({}, {}, Qt::Vertical); // from now on a side keeps its size, whichever panes come and go there
 }
 
 CVexaDockablePane& Panes::operator[](Command command) const {
