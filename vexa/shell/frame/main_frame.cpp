@@ -84,6 +84,8 @@ void CMainFrame::LoadFrame() {
     defaultLayout_ = saveState();
     const bool isKnown = settingsKey(layoutSection("Workspace")).exists();
     exchangeLayout(CSettingsHelper::load);
+    // A maximized window has its normal size until it is on the screen, and large panes would shrink to that.
+    layout()->setEnabled(!isMaximized());
     panes_->LoadPaneVisibility(Mode::noProject);
     stateChanged(State::noProject);
     if (isKnown)
@@ -108,12 +110,10 @@ void CMainFrame::exchangeLayout(CSettingsHelper::Direction direction) {
     bool wasMaximized = isMaximized();
     workspace("Maximized", wasMaximized);
     if (storedSum != checkSum()) geometry = geometryNow, state = stateNow;
+    // Before the window is maximized: Qt would restore the state again when it has its size, and may end the program.
+    if (state != stateNow) restoreState(QByteArray::fromHex(state.c_str()));
     const bool hasPlace = geometry == geometryNow || restoreGeometry(QByteArray::fromHex(geometry.c_str()));
     if (!hasPlace && wasMaximized) setWindowState(Qt::WindowMaximized); // on a much larger or smaller screen
-    // While a window grows to its maximum, Qt ends the program over a group of tabs of which none (-1) was in front.
-    QByteArray layout = QByteArray::fromHex(state.c_str());
-    layout.replace(QByteArrayView("\xfa\xff\xff\xff\xff"), QByteArrayView("\xfa\0\0\0\0", 5));
-    if (state != stateNow) restoreState(layout);
     for (const auto& [command, bar] : bars()) {
         bool isShown = workspace.isLoading() || !bar->isHidden();
         workspace.subSection("_Bar_" + (bar == status_ ? "Statusbar" : fromQt(bar->windowTitle())))("Visible", isShown);
@@ -238,6 +238,11 @@ static void endDraggedWindow(QObject* watched) {
 
 // The modifier and lock keys, whichever window gets them, and the end of the session.
 bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Expose && watched == windowHandle() && !layout()->isEnabled()) {
+        layout()->setEnabled(true);
+        layout()->invalidate();
+        layout()->activate();
+    }
     if (event->type() == QEvent::Hide) endDraggedWindow(watched);
     if (event->type() == QEvent::Hide && watched->isWindowType()) QTimer::singleShot(300, this, findKeys);
     if (event->type() == QEvent::Quit) {

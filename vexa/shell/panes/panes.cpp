@@ -111,10 +111,11 @@ void Panes::LoadPaneVisibility(Mode mode) {
         if (pane != panes_.end()) std::erase(inFront_, *pane), inFront_.push_back(*pane);
     }
     QLayout& layout = *strips_.frame().layout();
+    const bool isOnScreen = layout.isEnabled();
     layout.setEnabled(false); // or the first pane to appear would take the room of those after it
     for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
         (*this)[info.command].ShowPane(isShownIn(mode, info));
-    layout.setEnabled(true);
+    layout.setEnabled(isOnScreen);
     layout.invalidate();
     layout.activate();
     for (CVexaDockablePane* pane : inFront_)
