@@ -56,11 +56,13 @@ CSourceViewBase::CSourceViewBase(CVexaDocument& document, Editor* editor) : docu
     addFindCommands();
 }
 
-// Changes that weren't saved are gone with their lines.
+// Changes that weren't saved are gone with their lines. What was saved may have been undone since.
 CSourceViewBase::~CSourceViewBase() {
     editor_.disconnect(this);
-    while (editor_.send(Editor::SCI_GETMODIFY) && editor_.send(Editor::SCI_CANUNDO))
-        editor_.send(Editor::SCI_UNDO);
+    for (const auto& [canStep, step] :
+         {std::pair(Editor::SCI_CANUNDO, Editor::SCI_UNDO), {Editor::SCI_CANREDO, Editor::SCI_REDO}})
+        while (editor_.send(Editor::SCI_GETMODIFY) && editor_.send(canStep))
+            editor_.send(step);
     tellOfLineEdit();
 }
 

@@ -236,6 +236,11 @@ TEST_F(OutputWindow, LeadsToTheLinesThatItMeantHoweverTheyMove) {
     EXPECT_EQ(linesShown({1, 4}), "b + ");
     app().documents.closeWithoutAsking(*app().documents.GetActiveDocument());
     EXPECT_EQ(linesShown({0, 1, 2, 3}), "a b c d ");
+    insert(1, "+\n");
+    ide.run(Command::save);
+    ide.run(Command::undo);
+    app().documents.closeWithoutAsking(*app().documents.GetActiveDocument());
+    EXPECT_EQ(linesShown({0, 1, 2, 3}), "a b c d ");
 }
 
 TEST_F(OutputWindow, LetsAScriptsLinesLeadWhereItWants) {
