@@ -216,6 +216,7 @@ void Session::Restart() {
 void Session::sendRestart() {
     errand_ = {};
     isRestarting_ = true;
+    ++resumes;
     BeginDebugCommand();
     expect(core_.target.commands->Command(Bstr(u"E"), 0));
 }

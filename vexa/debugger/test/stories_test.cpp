@@ -101,6 +101,16 @@ TEST_F(Debugger, AChangedValueShowsInTheFrameAndThePaneWhereItWasTyped) {
     EXPECT_EQ(locals.value("n"), "100 (&h0064)");
 }
 
+TEST_F(Debugger, NoMarkOfAStepOutlivesARestart) {
+    stopIn({{"main.kbs", "Dim n As Word\nSub on_sys_init()\n    n = 6\n    n = 0\nEnd Sub\n"}}, 4);
+    watch("n");
+    EXPECT_EQ(watches.value("n"), "6 (&h0006)");
+    EXPECT_EQ(lineAfter(Command::stepOver), 5);
+    EXPECT_EQ(watches.value("n"), "0 (&h0000) red");
+    Ide::run(Command::restart);
+    EXPECT_TRUE(eventually([&] { return watches.value("n") == "0 (&h0000)"; })) << watches.value("n");
+}
+
 TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
     stopInBasic(25);
     EXPECT_THAT(calls.rows(), ElementsAre("on_sys_timer yellow", "wait", "on_sys_init"));
