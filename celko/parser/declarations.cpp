@@ -40,6 +40,7 @@ bool CParser::ParseDeclSpecifiers(TDeclSpec& specifiers) {
             if (specifiers.type) return true;
             const Ref<IKvSrcItem> item = FindItem(token);
             if (!item) {
+                if (Peek(1) == '(' && nameScope_ != globalScope) return true; // a call
                 OnError(token, "'%S' is not a type", token.text.GetView());
                 if (!StandsForType(0)) return Take(), false;
                 if (!IsTypeStart(1) && !StandsForType(1))

@@ -176,7 +176,11 @@ Ref<IKvSrcItem> CParser::FindStructMember(const TType& type, const TToken& name)
 // (a, b) behind a function's name
 bool CParser::ParseCall(TOperand& value) {
     const Ref<IKvFunction> callee = value.item.as<IKvFunction>();
-    if (!callee) return false;
+    if (!callee) {
+        if (value.item) return false;
+        TOperand arguments; // of an unknown function, as good as others
+        return Take(), Accept(')') || (ParseExpression(arguments) && Accept(')'));
+    }
     const auto type = value.type.as<IKvFunctionType>();
     if (GetToken().IsBeforeMarker()) PrepareArgumentTip(callee.get(), GetToken().pos);
     Take();

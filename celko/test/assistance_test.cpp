@@ -65,6 +65,7 @@ TEST(Completion, ListsWhatMayComeNext) {
                   {"list[0]->ne|xt = 0;", "3 struct S @2:9"},
                   {"s.", "3 struct S @2:2"},
                   {"s.no = 1;\ncount = 1\nif (b)) g();\nfor (b, b) g();\nif b {\n}\nf(1\ns.", "3 struct S @9:2"},
+                  {"far(\ns.", "3 struct S @3:2"},
                   {"sock.", "4 object sock; @2:5"},
                   {"p.", "7 words of level 1 @2:2"},
                   {"count = ", "7 words of level 1 @2:8"},
