@@ -18,7 +18,10 @@ void setDate(const std::string& file, int days) {
 // As a power failure leaves it.
 void damage(const std::string& file, size_t place) {
     const auto date = std::filesystem::last_write_time(file);
-    std::fstream(file, std::ios::in | std::ios::out).seekp(std::streamoff(place)).put('!');
+    std::fstream data(file, std::ios::in | std::ios::out);
+    const int byte = data.seekg(std::streamoff(place)).get();
+    data.seekp(std::streamoff(place)).put(char(~byte));
+    data.close();
     std::filesystem::last_write_time(file, date);
 }
 
