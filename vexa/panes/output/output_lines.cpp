@@ -73,15 +73,16 @@ void OutputLines::followEdit(const LineEdit& edit) {
     if (last->added == last->removed) edits_.pop_back();
 }
 
-int OutputLines::sourceLineNow(const Line& target) const {
-    int line = target.sourceLine;
+OutputLines::SourceLine OutputLines::sourceLineNow(const Line& target) const {
+    auto [line, isDeleted] = SourceLine{target.sourceLine, false};
     for (size_t index = target.firstEdit; index < edits_.size(); ++index) {
         const LineEdit& edit = edits_[index];
         const int first = edit.line + edit.isInside;
         if (line < first || edit.path != target.file->fullPath) continue;
+        isDeleted |= line >= first + edit.added && line < edit.line + edit.removed;
         line = line < first + edit.removed ? std::min(line, edit.line + edit.added) : line + edit.added - edit.removed;
     }
-    return line;
+    return {line, isDeleted};
 }
 
 std::shared_ptr<const OutputLines::File> OutputLines::fileNamed(std::string_view name, const OpenProject& project) {

@@ -29,6 +29,10 @@ public:
 
         bool isTarget() const { return file || action; }
     };
+    struct SourceLine {
+        int number;
+        bool isDeleted; // and the number is that of the line which has moved up
+    };
     struct Waiting {
         int firstLine; // which may have begun before
         std::string text;
@@ -42,7 +46,7 @@ public:
     // Looks for "file(12):" at the beginning of a line's whole text.
     void locate(int line, std::string_view text, const OpenProject* project);
     void followEdit(const LineEdit& edit);
-    int sourceLineNow(const Line& line) const;
+    SourceLine sourceLineNow(const Line& line) const;
     // Appends a line's text with the path of its file in the one form or the other.
     void render(int line, std::string_view text, bool isShort, std::string& shown) const;
 

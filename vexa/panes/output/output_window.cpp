@@ -266,7 +266,7 @@ bool COutput::JumpToLocation(int line) {
 
 bool COutput::showTarget(const OutputLines::Line& line) {
     if (line.action) return (*line.action)();
-    return line.file && app().documents.ShowSourceLine(line.file->fullPath, lines_.sourceLineNow(line),
+    return line.file && app().documents.ShowSourceLine(line.file->fullPath, lines_.sourceLineNow(line).number,
                                                        {.centre = true, .mark = true, .animate = true});
 }
 
@@ -276,7 +276,8 @@ void COutput::NextResult() {
         if (nextLine_ >= lines_.count()) nextLine_ = 0;
         const int line = nextLine_++;
         const OutputLines::Line& target = lines_[line];
-        if ((target.action || (target.file && showsLines(*target.file))) && JumpToLocation(line)) return;
+        const bool isThere = target.file && showsLines(*target.file) && !lines_.sourceLineNow(target).isDeleted;
+        if ((target.action || isThere) && JumpToLocation(line)) return;
     }
 }
 

@@ -231,6 +231,18 @@ TEST_F(OutputWindow, LeadsToTheLinesThatItMeantHoweverTheyMove) {
         ide.run(Command::undo);
         EXPECT_EQ(linesShown({0, 1, 2, 3}), "a b c d ");
     }
+    const auto threeNext = [this] {
+        std::string shown;
+        for (int count = 0; count < 3; ++count) {
+            ide.run(Command::nextResult);
+            shown += editor().GetLine(editor().GetCurrentLine());
+        }
+        return shown;
+    };
+    editor().edit([&] { editor().ReplaceRange({0, 4}, ""); });
+    EXPECT_EQ(threeNext(), "cdc"); // and not what has moved up
+    ide.run(Command::undo);
+    EXPECT_EQ(threeNext(), "dab");
     insert(1, "+\n");
     output().Print("main.kbs(2): x\n");
     EXPECT_EQ(linesShown({1, 4}), "b + ");
