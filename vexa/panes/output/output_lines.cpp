@@ -60,17 +60,19 @@ void OutputLines::locate(int index, std::string_view text, const OpenProject* pr
     holdsTargets_ = true;
 }
 
-// What is undone or typed anew joins the edit before it: then lines that were deleted and are back have their targets
-// again.
+// What is undone or typed anew joins the file's edit before it: then lines that were deleted and are back have their
+// targets again.
 void OutputLines::followEdit(const LineEdit& edit) {
     if (isEmpty()) return;
     const int growth = edit.added - edit.removed;
-    LineEdit* last = edits_.size() > seenEdits_ ? &edits_.back() : nullptr;
-    if (!last || last->line != edit.line || last->isInside != edit.isInside || last->added + growth < 0 ||
-        last->path != edit.path)
+    auto last = edits_.end();
+    const auto unseen = edits_.begin() + ptrdiff_t(seenEdits_);
+    while (last != unseen && (last - 1)->path != edit.path)
+        --last;
+    if (last == unseen || (--last)->line != edit.line || last->isInside != edit.isInside || last->added + growth < 0)
         return edits_.push_back(edit);
     last->added += growth;
-    if (last->added == last->removed) edits_.pop_back();
+    if (last->added == last->removed) edits_.erase(last);
 }
 
 OutputLines::SourceLine OutputLines::sourceLineNow(const Line& target) const {

@@ -207,7 +207,7 @@ TEST_F(OutputWindow, PassesOverFilesWithoutLinesAndShowsTheResult) {
 }
 
 TEST_F(OutputWindow, LeadsToTheLinesThatItMeantHoweverTheyMove) {
-    open({{"main.kbs", "a\nb\nc\nd\n"}});
+    open({{"main.kbs", "a\nb\nc\nd\n"}, {"other.kbs", "\n"}});
     show("main.kbs");
     const auto linesShown = [](std::vector<int> results) {
         std::string shown;
@@ -241,6 +241,9 @@ TEST_F(OutputWindow, LeadsToTheLinesThatItMeantHoweverTheyMove) {
     };
     editor().edit([&] { editor().ReplaceRange({0, 4}, ""); });
     EXPECT_EQ(threeNext(), "cdc"); // and not what has moved up
+    show("other.kbs");
+    insert(0, "\n");
+    show("main.kbs");
     ide.run(Command::undo);
     EXPECT_EQ(threeNext(), "dab");
     insert(1, "+\n");
