@@ -121,7 +121,9 @@ template <class Content> Content readAll(std::string_view path) {
     if (information.st_size > mostToRead) fail(real, ENOMEM);
     Content content;
     // More than the size, so that the end shows without another read, and a large file can grow a little in its place.
-    content.resize(size_t(information.st_size + information.st_size / 4096) + 1);
+    // The system's own lists show no size, and a line can be lost between two reads: the first has room for a page, the
+    // most that one gets.
+    content.resize(size_t(information.st_size + information.st_size / 4096) + (information.st_size ? 1 : 4096));
     size_t size = 0;
     while (true) {
         if (size > mostToRead) fail(real, ENOMEM); // some of the system's own files have no end

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <csignal>
 #include <deque>
@@ -150,6 +151,29 @@ TEST(NamedLock, ASuccessorGetsItWhenTheHolderIsKilled) {
     EXPECT_TRUE(second.tryAcquire());
     close(ready[0]);
     close(ready[1]);
+}
+
+TEST(NamedLock, ItsHolderIsFoundWhileOthersComeAndGo) {
+    const TemporaryFolder folder;
+    process::NamedLock lock(folder / "lock");
+    lock.acquire();
+    std::atomic<bool> isOver = false;
+    std::vector<std::thread> others;
+    for (int number = 0; number < 12; ++number)
+        others.emplace_back([&, number] {
+            process::NamedLock other(folder / std::to_string(number));
+            while (!isOver) {
+                other.acquire();
+                other.release();
+            }
+        });
+    int missed = 0;
+    for (int turn = 0; turn < 1000; ++turn)
+        missed += lock.holder() != getpid();
+    isOver = true;
+    for (std::thread& other : others)
+        other.join();
+    EXPECT_EQ(missed, 0);
 }
 
 // Files are numbered anew on each file system, and whoever is taken for the holder may be ended.
