@@ -3,7 +3,6 @@
 #include "sybra/browser.h"
 #include "sybra/file_reader.h"
 
-#include <algorithm>
 #include <future>
 
 namespace sybra {
@@ -56,10 +55,10 @@ CKvBrowser::TIncluded CKvBrowser::ServeInclude(TIncludeReq request, const std::s
 
     const Ref<CKvBrowserFile> file = known->second;
     if (request.includer && request.includer->IsKnown()) request.includer->LinkTo(*file);
-    if (!request.wantsText && file->module && file->standsAlone &&
-        std::ranges::none_of(file->parses, &TParseState::isDue))
+    if (!request.wantsText && file->module && file->standsAlone && !file->parses[EKvParse_Module].isDue())
         return {.module = file->module};
     if (file->parses[EKvParse_Module].placeInQueue) BeginParse(*file, EKvParse_Module);
+    parseThreads_.hurry(file->parses[EKvParse_Module].job); // the next ones that include it then get its module
     return {.source = file->ReadIncluded()};
 }
 

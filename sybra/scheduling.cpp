@@ -59,10 +59,11 @@ void CKvBrowser::SubmitJob(const std::shared_ptr<TJob>& job) {
 
     Workers& threads = job->kind == EKvParse_CodeAssist ? assistThreads_ : parseThreads_;
     TJobList started{job}; // joins the others once nothing can fail any more
-    threads.run([this, &work = *job, place = started.begin()] {
+    const auto run = [this, &work = *job, place = started.begin()] {
         work.Run();
         PostReq([this, place] { OnJobComplete(place); });
-    });
+    };
+    threads.run(run, job.get());
     jobs_.splice(jobs_.end(), started);
 }
 

@@ -18,7 +18,8 @@ public:
     ~Workers(); // waits for all work
 
     // Work begins in the order in which it came; it must not throw. E_FAIL is thrown when no thread can be started.
-    void run(std::function<void()> work);
+    void run(std::function<void()> work, const void* owner = nullptr);
+    void hurry(const void* owner); // whose work begins next, unless it has begun
 
 private:
     void serve();
@@ -28,7 +29,7 @@ private:
 
     std::mutex mutex_;
     std::condition_variable changed_;
-    std::deque<std::function<void()>> waiting_;
+    std::deque<std::pair<const void*, std::function<void()>>> waiting_; // with their owners
     size_t unfinished_ = 0;
     bool isQuitting_ = false;
 };

@@ -104,15 +104,14 @@ bool CParser::ParseInclude() {
     if (path.IsEmpty()) return false;
     ListIncludedFile(path);
 
-    const TIncludedFile file = FetchIncludedFile(path, scanner_->macros);
+    // IncludePp leaves out the macros of further includes, which a module has. What a procedure includes is its own.
+    const bool isLocal = !isHtml && currentScope != globalScope;
+    const TIncludedFile file = FetchIncludedFile(path, scanner_->macros, !takesMacrosOnly && !isLocal);
     if (!file.module) {
         if (scanner_->HasForeignMacros()) scanner_->ForgetForeignMacrosOf(path);
         return scanner_->PushSource(path, takesMacrosOnly ? KeepDirectiveLines(file.text) : file.text);
     }
-    if (takesMacrosOnly)
-        DefineMacrosOf(*file.module, *scanner_);
-    else
-        ImportWithMacros(*file.module, *scanner_);
+    ImportWithMacros(*file.module, *scanner_);
     return true;
 }
 

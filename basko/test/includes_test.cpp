@@ -71,6 +71,13 @@ TEST_F(Includes, ThatAreModulesComeWithTheirMacros) {
     EXPECT_EQ(parsing.globals() + parsing.marks(), "b = 8; c = 1; d = 0");
 }
 
+TEST_F(Includes, OfAProcedureAreItsOwn) {
+    files::replace(folder / "local.kbh", "dim inner as word");
+    parseAsModule("local.kbh");
+    parsing.parse("sub s\ninclude \"local.kbh\"\ninner = 1\nend sub\nconst size = sizeof(inner)");
+    EXPECT_EQ(parsing.marks(), "4:20+5");
+}
+
 TEST_F(Includes, OfMacrosDeclareNothing) {
     files::replace(folder / "text.kh", "int a;\nconst b = 1 #define N 3\n#pragma once");
     files::replace(folder / "module.kbh", "#define M 4\nconst c = 1");

@@ -51,14 +51,13 @@ bool CParser::IsToBeRead(int directive, const orx::sl::String& path) {
 void CParser::IncludeFile(int directive, const orx::sl::String& path) {
     if (directive != tokenIncludePp) ListIncludedFile(path);
     // Among a structure's members, or with another packing, a header has not the meaning of its own parse.
-    TIncludedFile file = FetchIncludedFile(path, macros, packing == defaultPacking && braceDepth_ == 0);
+    const bool isPlain = directive != tokenIncludePp && packing == defaultPacking && braceDepth_ == 0;
+    TIncludedFile file = FetchIncludedFile(path, macros, isPlain);
     if (directive == tokenIncludeB && !file.module) file.module = ParseBasicHeader(path, file.text);
 
     if (!file.module) {
         if (directive == directiveInclude) PushSource(path, file.text);
         if (directive == tokenIncludePp) PushSource(path, KeepDirectiveLines(file.text));
-    } else if (directive == tokenIncludePp) {
-        DefineMacrosOf(*file.module, *this);
     } else {
         ImportWithMacros(*file.module, *this);
         if (directive == tokenIncludeB) basicHeaders_.push_back(file.module);

@@ -92,8 +92,8 @@ TEST_F(Includes, MeanWhatTheyMeanWhereTheyStand) {
 
 TEST_F(Includes, OfDirectivesOnlyDefineMacros) {
     addText("text.kbh", "Dim x As Byte\n#define TWO 2");
-    addModule("module.kh", "int y;\n#define THREE 3");
-    const Parsing parsing = parse("#includepp \"text.kbh\"\n#includepp \"module.kh\"\nint a[TWO][THREE] = {{y}};");
+    addText("text.kh", "int y;\n#define THREE 3");
+    const Parsing parsing = parse("#includepp \"text.kbh\"\n#includepp \"text.kh\"\nint a[TWO][THREE] = {{y}};");
     EXPECT_EQ(parsing.outcome(), "int a[2][3]; ! 2:22+1");
     EXPECT_EQ(listedBy(parsing), Words{});
 }

@@ -78,9 +78,16 @@ TEST_F(Files, AreIncludedAsModulesOnceTheyAreParsed) {
     const Ref<IKvModule> platform = com::get(*browser, &IKvBrowser::get_PlatformModule);
     EXPECT_THAT(importsOf(moduleOf(source)), ElementsAre(platform));
     EXPECT_TRUE(runUntil([&] { return isReady(header); })); // the include has started it
-    settle();
     source->Invalidate(0);
     EXPECT_THAT(importsOf(moduleOf(source)), ElementsAre(platform, moduleOf(header)));
+}
+
+TEST_F(Files, ThatManyIncludeAreParsedBeforeThem) {
+    for (int file = 0; file < 200; ++file)
+        add(text::format("%d.kc", file), "#include \"last.kh\"\n");
+    add("last.kh", "int last;\n");
+    const Events parsed = modulesIn(settle());
+    EXPECT_LT(std::ranges::find(parsed, "last.kh") - parsed.begin(), 100);
 }
 
 TEST_F(Files, ThatAreUnknownAreIncludedFromTheDisk) {

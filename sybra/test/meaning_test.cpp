@@ -27,7 +27,7 @@ struct Meaning : BrowserTest {
 
 TEST_F(Meaning, OfAHeaderFollowsFromWhatStandsBeforeIt) {
     add("inner.kh", "#ifdef INNER\nvoid inside();\n#endif\n");
-    add("inner.kbh", "#ifdef INNER\nDeclare Sub inside()\n#endif\n");
+    add("inner.kbh", "#define WITHIN\n#ifdef INNER\nDeclare Sub inside()\n#endif\n");
     const std::string slots = "#ifndef SLOTS\n#define SLOTS 2\n#endif\n",
                       log = "#ifdef WITH_LOG\nDeclare Sub log_it()\n#endif\n",
                       unlessC = "#if SLOTS < 8\nint x = nowhere;\n#endif\n",
@@ -52,10 +52,12 @@ TEST_F(Meaning, OfAHeaderFollowsFromWhatStandsBeforeIt) {
         {"h.kh", "#if 1\nint a;\n", "#include \"h.kh\"\n#endif\nint b = a;\n"},
         {"h.kbh", "#if 1\nConst A = 1\n", "Include \"h.kbh\"\n#endif\nConst B = A\n"},
         {"h.kbh", "Include \"inner.kbh\"\n", "#define INNER\nInclude \"h.kbh\"\nSub f()\ninside()\nEnd Sub\n"},
+        {"h.kbh", "Include \"inner.kbh\"\n", "#includepp \"h.kbh\"\n#ifdef WITHIN\nint x = nowhere;\n#endif\n"},
+        {"h.kbh", "Include \"inner.kbh\"\n", "IncludePp \"h.kbh\"\n#ifdef WITHIN\nConst X = nowhere\n#endif\n"},
     };
     for (const auto& [name, text, source] : cases) {
         const auto header = add(name, text);
-        const auto file = add(source.find("Include ") == source.npos ? "a.kc" : "a.kbs", source);
+        const auto file = add(source.find("Inc") == source.npos ? "a.kc" : "a.kbs", source);
         EXPECT_THAT(markedLines(file), IsEmpty()) << source << "with its header as a text";
         for (const auto& changed : {file, header, file}) {
             settle();
