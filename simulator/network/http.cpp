@@ -86,7 +86,7 @@ uint32_t ParseContentLength(std::string_view value) {
     return length;
 }
 
-bool CheckModifiedSince(std::string_view date, std::string_view buildTime) { return dateDigits(date) < buildTime; }
+bool CheckModifiedSince(std::string_view date, std::string_view buildTime) { return dateDigits(date) != buildTime; }
 
 uint8_t contentTypeOf(std::string_view extension) {
     auto type = std::ranges::find_if(contentTypes.first(contentTypes.size() - 1),

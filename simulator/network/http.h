@@ -19,8 +19,8 @@ std::string DecodeUrl(std::string_view text, size_t limit);
 // "1234" and whatever follows; counted in 24 bits.
 uint32_t ParseContentLength(std::string_view value);
 
-// Is what was built at `buildTime`, "261226100000", newer than "Sat, 26 Dec 2026 10:00:00 GMT" or "Sat, 26-Dec-26
-// 10:00:00 GMT"? Yes if the date can't be read.
+// Is what was built at `buildTime`, "261226100000", another than that of "Sat, 26 Dec 2026 10:00:00 GMT" or "Sat,
+// 26-Dec-26 10:00:00 GMT"? It may be older, when two applications take turns. Yes if the date can't be read.
 bool CheckModifiedSince(std::string_view date, std::string_view buildTime);
 
 // Kinds of files, by their names' extensions.

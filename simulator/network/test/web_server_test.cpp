@@ -150,8 +150,8 @@ TEST_F(WebServerTest, HeadersTellTheTypeAndWhatHasChanged) {
     } cases[] = {
         {"Sat, 26-Dec-26 10:00:00  GMT", true},
         {"Sat, 26 Dec 2026 10:00:00 GMT", true},
-        {"Sun, 27 DEC 2026 00:00:00 GMT", true},
-        {"Fri, 01 Jan 2027 00:00:00 GMT", true},
+        {"Sat, 26 DEC 2026 10:00:00 GMT", true},
+        {"Fri, 01 Jan 2027 00:00:00 GMT", false}, // from another application
         {"Sat, 26 Dec 2026 09:59:59 GMT", false},
         {"Mon, 30 Nov 2026 10:00:00 GMT", false},
         {"Fri, 26-Dec-25 10:00:00 GMT", false},
@@ -249,7 +249,7 @@ TEST_F(WebServerTest, FilesWithCodeAreMadeAnewForEachRequest) {
     start();
     int runs = 0;
     code = [&] { write(std::to_string(++runs)); };
-    const std::string current = "If-Modified-Since: Fri, 01 Jan 2027 00:00:00 GMT\r\n";
+    const std::string current = "If-Modified-Since: Sat, 26 Dec 2026 10:00:00 GMT\r\n";
     EXPECT_EQ(get("/a.json"), "HTTP/1.0 200 OK\r\nContent-type: application/json\r\n\r\n{1}");
     EXPECT_THAT(get("/a.json", current), EndsWith("\r\n\r\n{2}"));
     EXPECT_THAT(get("/a.svg", current), EndsWith(" 3"));
