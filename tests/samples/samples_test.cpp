@@ -16,6 +16,14 @@ TEST(Samples, LampsFollowTheirPattern) {
         seen += device.panel.greenLamp ? 'G' : device.panel.redLamp ? 'R' : '-';
     }
     EXPECT_EQ(seen, "G-G-");
+
+    application.run(1100); // the last pattern, which flashes every 0.8 seconds
+    int flashes = 0;
+    for (int step = 0; step < 60; ++step) {
+        application.run(5);
+        flashes += device.panel.greenLamp && device.panel.redLamp;
+    }
+    EXPECT_EQ(flashes, 4);
 }
 
 TEST(Samples, CounterCountsAndObeysItsKeys) {
