@@ -223,6 +223,22 @@ TEST(Road, LaunchLeavesTheDeviceOfAnotherUserAlone) {
     EXPECT_THAT(output, testing::EndsWith("/page\n" + refusal));
 }
 
+// As after an application that needed the cable. The test's own player is the first among the computer's programs.
+TEST(Road, TheBuzzerIsHeardThoughTheDeviceMayCapturePackets) {
+    ProjectCopy project("samples/lamps");
+    files::replace(project / "main.kbs", "Sub on_sys_init()\nbuzzer.play(\"B~\", True)\nEnd Sub");
+    ASSERT_EQ(make(project.file()).exitCode, 0);
+    TemporaryFolder home;
+    if (runAlone(home, "setpriv --reuid 1 true").exitCode) GTEST_SKIP() << "needs the right to be another user";
+    files::replace(home / "paplay", "#!/bin/sh\nhead -c 4 $1 >~/heard");
+    const std::string output = runAlone(home, "mkfifo ~/heard; mkdir ~/bin; chmod -R a+rwx ~ " + project / "" + R"(
+        mount --bind /usr/bin /mnt; ln -s /mnt/* ~/bin; ln -sf ~/paplay ~/bin; mount --bind ~/bin /usr/bin
+        setpriv --reuid 1 --regid 1 --clear-groups --inh-caps +net_raw --ambient-caps +net_raw launch )" +
+                                                  project.image() + "; timeout 9 cat ~/heard")
+                                   .output;
+    EXPECT_THAT(output, testing::EndsWith("/lamps\nRIFF"));
+}
+
 TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
     ProjectCopy project("samples/lamps");
     ASSERT_EQ(make(project.file()).exitCode, 0);

@@ -5,8 +5,8 @@
 #include "system/files.h"
 #include "system/text.h"
 
+#include <fcntl.h>
 #include <sys/mman.h>
-#include <unistd.h>
 
 namespace {
 
@@ -33,12 +33,13 @@ std::vector<uint8_t> toneFile() {
     return file;
 }
 
-// The path of a file in memory: nobody can put something else in its place, and it goes with this process.
-std::string writeTone() {
+std::string pathOf(int descriptor) { return text::format("/proc/self/fd/%d", descriptor); }
+
+// A file in memory: nobody can put something else in its place, and it goes with this process.
+int writeTone() {
     int descriptor = memfd_create("tone", MFD_CLOEXEC);
-    std::string path = text::format("/proc/%d/fd/%d", getpid(), descriptor);
-    files::append(path, textOf(toneFile()));
-    return path;
+    files::append(pathOf(descriptor), textOf(toneFile()));
+    return descriptor;
 }
 
 std::string findPlayer() {
@@ -70,11 +71,12 @@ void Beeper::play() {
 bool Beeper::playOnce() {
     static const std::string player = findPlayer();
     if (player.empty()) return false;
-    static const std::string tone = writeTone();
+    static const int tone = writeTone();
     {
         std::lock_guard lock(mutex_);
         if (stopped_) return false;
-        player_.emplace(std::vector<std::string>{player, tone});
+        fcntl(tone, F_SETFD, 0); // inherited: who may capture packets lets no other program open its files
+        player_.emplace(std::vector<std::string>{player, pathOf(tone)});
     }
     return player_->wait() == 0;
 }
