@@ -54,12 +54,15 @@ void renewTarget(const std::string& path, const network::MacAddress& device) {
 std::string ownCopyOf(const std::string& sample, const network::MacAddress& device) {
     const std::string projects =
         settings::Key("Kavor/VEXA/Preferences").text("ProjectsPath").value_or(defaultProjectsFolder());
-    const std::string folder = path::full(path::split(sample).name, projects);
-    const std::string fileName(path::fileNameOf(sample));
+    // Whoever makes a sample of another one names only its folder anew.
+    const std::string source(path::folderOf(path::full(sample))), fileName(path::fileNameOf(sample));
+    std::string folder = path::full(path::fileNameOf(path::withoutEndSeparators(source)), projects);
+    while (files::exists(folder) && !files::exists(folder + "/" + fileName)) // another project has the name
+        folder += '_';
     if (!files::exists(folder)) {
         com::check(com::create<IPlixFile>(CLSID_PlixFile)->Load(Bstr(sample))); // or any folder would be copied
         const std::string unfinished = folder + ".new/";                        // half a copy would stay for good
-        copySources(std::string(path::folderOf(path::full(sample))), unfinished);
+        copySources(source, unfinished);
         prepareForDebugging(unfinished + fileName, device);
         std::filesystem::rename(unfinished, folder);
     }

@@ -164,6 +164,15 @@ TEST(Road, RunWithoutADisplayLeavesACountingDeviceAndSaysSo) {
     EXPECT_THAT(counter.output, testing::HasSubstr("/counter\n\nCounts on the display."));
     EXPECT_THAT(counter.output, testing::EndsWith("The IDE needs a display, and there is none.\n"));
 
+    // The user's own, with a second "main" and what needs the network elsewhere.
+    std::filesystem::copy(home / "samples/echo", home / "samples/mine");
+    std::filesystem::rename(home / "samples/mine/main.kbs", home / "samples/mine/net.kbs");
+    files::replace(home / "samples/mine/main.kbs", "' Mine.\n\nInclude \"net.kbs\"");
+    files::replace(home / "samples/mine/main.kbh", "");
+    const process::Result mine = run("mine && ip link show kavor0");
+    EXPECT_EQ(mine.exitCode, 0);
+    EXPECT_THAT(mine.output, testing::HasSubstr("/echo\n\nMine.\n"));
+
     const process::Result unknown = run("nothing");
     EXPECT_EQ(unknown.exitCode, 1);
     EXPECT_THAT(unknown.output, testing::HasSubstr("There is no sample \"nothing\". Choose one of counter "));
@@ -255,13 +264,13 @@ TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
 
 TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     SimulatorProcess simulator;
-    const auto copy = [&](std::string_view sample = "samples/lamps/lamps.kpr") {
+    const auto copy = [&](const std::string& sample = sourcePath("samples/lamps/lamps.kpr")) {
         return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR",
-                             "HOME=" + simulator.home, programPath("launch"), "--copy", sourcePath(sample)})
+                             "HOME=" + simulator.home, programPath("launch"), "--copy", sample})
             .output;
     };
     const std::string folder = simulator.home + "Documents/VEXA/MyProjects/lamps/";
-    copy("samples/lamps/none.kpr");
+    copy(sourcePath("samples/lamps/none.kpr"));
     EXPECT_FALSE(files::exists(simulator.home + "Documents/VEXA"));
     ASSERT_EQ(copy(), folder + "lamps.kpr\n");
     const std::string project = files::readText(folder + "lamps.kpr");
@@ -277,6 +286,14 @@ TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
         EXPECT_THAT(files::readText(folder + "lamps.kpr"), testing::HasSubstr(after + "\n"));
     }
     EXPECT_EQ(files::readText(folder + "main.kbs"), "mine");
+
+    // Samples that the user has made of these.
+    const std::string projects = simulator.home + "Documents/VEXA/MyProjects/";
+    std::filesystem::copy(sourcePath("samples/lamps"), simulator.home + "changed");
+    EXPECT_EQ(copy(simulator.home + "changed/lamps.kpr"), projects + "changed/lamps.kpr\n");
+    std::filesystem::copy(sourcePath("samples/echo"), simulator.home + "lamps");
+    for (int time = 0; time < 2; ++time)
+        EXPECT_EQ(copy(simulator.home + "lamps/echo.kpr"), projects + "lamps_/echo.kpr\n");
 }
 
 // The page and the echo need a network, which is made as ./run makes it; what they leave there goes with it. The device
