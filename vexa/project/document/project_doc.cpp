@@ -33,6 +33,7 @@ void CProjectDoc::OnOpenDocument(const std::string& path, IPlixFile* predecessor
     for (const Ref<IPlixItem>& item : items())
         sourceCount_ += registerSource(*app().browser, *item);
     parseChangedSources();
+    app().session.buildStarting.listen(listening_, [this] { parseChangedSources(); }); // the image has all until then
     app().session.enterEditing();
 }
 
@@ -243,7 +244,9 @@ void CProjectDoc::parseChangedSources() {
         const auto lastChange = times ? std::optional(times->changed) : std::nullopt;
         const auto [known, isNew] = sourceChanges_.try_emplace(file, lastChange);
         const bool hasChanged = !isNew && std::exchange(known->second, lastChange) != lastChange;
-        if (hasChanged && !app().documents.documentOf(*item)) com::check(source->Invalidate(0));
+        if (!hasChanged || app().documents.documentOf(*item)) continue;
+        com::check(source->Invalidate(0));
+        if (isAtRest(app().session.state())) app().session.enterEditing(); // the image is no longer that of the sources
     }
 }
 

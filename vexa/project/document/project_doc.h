@@ -1,6 +1,7 @@
 #pragma once
 // The open project: its file, tied to its platform, the device object and the code browser.
 
+#include "vexa/core/notification.h"
 #include "vexa/core/open_project.h"
 #include "vexa/project/document/project_file.h"
 #include "vexa/project/document/project_lock.h"
@@ -71,6 +72,7 @@ private:
     Ref<IKvBrowserFile> header_;
     size_t sourceCount_ = 0;
     std::map<std::string, std::optional<int64_t>> sourceChanges_; // when each was last touched
+    Listening listening_;
 };
 
 // What a transport's browse dialog starts from.

@@ -267,8 +267,14 @@ TEST_F(Reloading, ParsesAClosedFileThatAnotherProgramHasWritten) {
     write("p/sizes.kbh", "Const WIDTH = 1\n");
     ASSERT_TRUE(ide.open(path));
     EXPECT_TRUE(learns("WIDTH"));
+    write("p/sizes.kbh", "Const WIDTH = 2\n"); // as if it had been open
+    ide.run(Command::build);
+    ASSERT_TRUE(ide.waitFor(State::built));
+    EXPECT_FALSE(app().projects->noticeOutsideChange());
+    EXPECT_EQ(app().session.state(), State::built);
     write("p/sizes.kbh", "Const HEIGHT = 1\n");
     EXPECT_FALSE(app().projects->noticeOutsideChange());
+    EXPECT_EQ(app().session.state(), State::editing); // or breakpoints would go to the lines of the build
     EXPECT_TRUE(learns("HEIGHT"));
 }
 
