@@ -17,6 +17,8 @@ CTreeListCtrl::CTreeListCtrl(std::unique_ptr<CTreeListCtrlImpl> items, const QSt
     header()->setStretchLastSection(false);
     header()->setResizeContentsPrecision(0); // only the rows that show
     header()->setDefaultSectionSize(fontMetrics().horizontalAdvance('0') * 17);
+    connect(header(), &QHeaderView::sectionResized,
+            [this](int column, int, int width) { isCut_[column] = width < neededWidth(column); });
     connect(verticalScrollBar(), &QScrollBar::valueChanged, &fitting_, qOverload<>(&QTimer::start));
     connect(this, &QTreeView::expanded,
             [this](const QModelIndex& row) { app().attempt([&] { items_->itemAt(row).setExpanded(true); }); });
@@ -106,15 +108,18 @@ void CTreeListCtrl::updateGeometries() {
     fitting_.start();
 }
 
-// All but the last only grow, so that they don't jump from step to step.
+int CTreeListCtrl::neededWidth(int column) const {
+    return std::max(sizeHintForColumn(column), header()->sectionSizeHint(column));
+}
+
+// All but the last only grow, so that they don't jump from step to step. One that the user has made too narrow stays.
 void CTreeListCtrl::fitColumns() {
     const int last = header()->count() - 1, margin = fontMetrics().height();
     for (int column = 0; column < last; ++column)
-        if (const int needed = std::max(sizeHintForColumn(column), header()->sectionSizeHint(column));
-            needed > columnWidth(column))
+        if (const int needed = neededWidth(column); needed > columnWidth(column) && !isCut_[column])
             setColumnWidth(column, needed + margin);
     const int rest = viewport()->width() - header()->sectionPosition(last);
-    setColumnWidth(last, std::max({sizeHintForColumn(last), header()->sectionSizeHint(last), rest}));
+    setColumnWidth(last, std::max(neededWidth(last), rest));
 }
 
 }

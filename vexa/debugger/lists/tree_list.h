@@ -26,9 +26,11 @@ protected:
 
 private:
     void dragTo(const QModelIndex& target);
+    int neededWidth(int column) const;
     void fitColumns();
 
     const std::unique_ptr<CTreeListCtrlImpl> items_;
+    std::map<int, bool> isCut_; // by the user, who sees less of a column than it holds
     QPersistentModelIndex pressed_;
     QPoint pressedAt_;
     bool isDragging_ = false;

@@ -160,6 +160,7 @@ TEST_F(Debugger, KeepsTheWatchesThatTheUserAddsEditsRemovesAndDrags) {
     open(basicProgram);
     typeWatch("Add to Watch List", "a, b, c");
     Ide::run(Command::addToWatch);
+    watches.view().setColumnWidth(0, 50);
     EXPECT_EQ(watches.text("c"), "c|<?>|<?>|<?>");
     typeWatch("Edit Watch Entry", "m(1, 2); d");
     watches.press("b", Qt::Key_F2);
@@ -167,6 +168,7 @@ TEST_F(Debugger, KeepsTheWatchesThatTheUserAddsEditsRemovesAndDrags) {
     watches.doubleClick("a");
     watches.press("c", Qt::Key_Delete);
     EXPECT_EQ(app().watchList->expressions(), "a, m(1, 2), d");
+    EXPECT_EQ(watches.view().columnWidth(0), 50);
     EXPECT_EQ(watches.view().currentIndex().data(), "d");
 
     QWidget* const area = watches.view().viewport();
