@@ -219,6 +219,10 @@ TEST_F(SearchBarTest, EnterGoesToALineOrTheText) {
         ide.run(Command::findNext);
         return labelsOf(app().frame().status()).contains("text was not found");
     }));
+    EXPECT_TRUE(eventually([line = 1]() mutable { // until the user goes on
+        GoToLineInActiveEditor(line = 3 - line);
+        return !labelsOf(app().frame().status()).contains("text was not found");
+    }));
 }
 
 TEST_F(SearchBarTest, EscapeClosesTheResultsAndNothingElse) {

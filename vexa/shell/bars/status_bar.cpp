@@ -140,8 +140,11 @@ void CVexaStatusBar::flash() {
 }
 
 void CVexaStatusBar::SetLineColumn(int line, int column) {
-    line_->setText(QString("Ln %1").arg(line));
-    column_->setText(QString("Col %1").arg(column));
+    const QString lineText = QString("Ln %1").arg(line), columnText = QString("Col %1").arg(column);
+    const bool hasMoved = lineText != line_->text() || columnText != column_->text(); // or only a mark has changed
+    if (hasMoved && !flashTimer_.isActive()) message_->clear();
+    line_->setText(lineText);
+    column_->setText(columnText);
 }
 
 void CVexaStatusBar::setOverwrite(bool isOverwriting) { overwrite_->setText(isOverwriting ? "OVR" : "INS"); }
