@@ -114,7 +114,9 @@ void CSourceEditCtrl::OnCharAdded(char character) {
 bool CSourceEditCtrl::InsertSnippet() {
     const int start = GetCurrentPos(), line = GetCurrentLine();
     if (!settings_.Snippets || hasSelection() || start <= GetLineIndentPosition(line)) return false;
+    const Seen asked = now();
     const Ref<IKvSnippet> answer = questions_.snippetAt(start);
+    if (now() != asked) return InsertSnippet(); // a completion came during the wait
     if (!answer) return false;
     const std::string pattern = com::get(*answer, &IKvSnippet::get_Snippet);
     if (isInComment(start - 1) && !mayFollowComment(pattern)) return false;

@@ -252,6 +252,18 @@ TEST_F(Completing, AWordOfCFromItsBeginning) {
     EXPECT_EQ(shown(), head + "counter;|xyz\n}");
 }
 
+TEST_F(Completing, IsNotTornByTheNextKey) {
+    open({{"main.kbs", ""}});
+    for (const char* typed : {"lamp.gr|", "lamp.gr|eenline"})
+        EXPECT_TRUE(eventually([typed] {
+            set("Sub s()\nIf " + std::string(typed) + "\nEnd Sub\n");
+            Ide::run(Command::autoComplete);
+            QTest::qSleep(50); // its answer is served while Enter asks for the end of the block, unless it is late
+            type("\n");
+            return shown() == "Sub s()\nIf lamp.greenline then\n\t|\nend if\nEnd Sub\n";
+        })) << shown();
+}
+
 TEST_F(Completing, EndsWithTheWordTheFocusOrTheDocument) {
     open({{"main.kbs", "Sub s()\nlamp\nEnd Sub\n"}, {"other.kbs", "Sub t()\nlamp.\nEnd Sub\n"}});
     const std::function<void()> ends[] = {[] { type("\b"); }, [] { type("\x02"); }, [] { editor().clearFocus(); }};
