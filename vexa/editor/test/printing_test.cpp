@@ -25,9 +25,12 @@ public:
     struct Engine : QPrintEngine, QPaintEngine {
         Engine() : QPaintEngine(AllFeatures) { measures.setOutputFormat(PdfFormat); }
         void setProperty(PrintEnginePropertyKey key, const QVariant& value) override {
+            if (key == serverOptions) options = value;
             measures.printEngine()->setProperty(key, value);
         }
-        QVariant property(PrintEnginePropertyKey key) const override { return measures.printEngine()->property(key); }
+        QVariant property(PrintEnginePropertyKey key) const override {
+            return key == serverOptions ? options : measures.printEngine()->property(key);
+        }
         int metric(PaintDeviceMetric which) const override { return measures.printEngine()->metric(which); }
         PrinterState printerState() const override { return isActive() ? Active : Idle; }
         bool abort() override { return true; }
@@ -44,6 +47,8 @@ public:
             pages.back() += item.text().trimmed().toStdString() + "|";
         }
 
+        static constexpr auto serverOptions = PrintEnginePropertyKey(0xfe00);
+        QVariant options;
         QPrinter measures{HighResolution};
         std::vector<std::string> pages;
     };
@@ -65,8 +70,10 @@ TEST_F(Printing, PagesHaveTheirNumbersAndTheirShareOfTheText) {
     EXPECT_THAT(all.pages().back(), HasSubstr("' line 300|"));
     some.setPrintRange(QPrinter::PageRange);
     some.setFromTo(3, 4);
+    some.printEngine()->setProperty(NotingPrinter::Engine::serverOptions, QStringList{"page-ranges", "3-4", "a", "b"});
     print(editor(), document().path(), some);
     EXPECT_THAT(some.pages(), ElementsAre(AllOf(all.pages()[2], StartsWith("main.kbs|3|")), all.pages()[3]));
+    EXPECT_EQ(some.printEngine()->property(NotingPrinter::Engine::serverOptions), QStringList({"a", "b"}));
 
     QPrinter pdf(QPrinter::HighResolution);
     pdf.setOutputFileName(QString::fromStdString(ide.home / "main.pdf"));

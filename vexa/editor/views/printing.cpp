@@ -14,6 +14,7 @@
 #include <QFileInfo>
 #include <QPainter>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <QPushButton>
 
@@ -56,6 +57,16 @@ private:
     const int height_;
 };
 
+// Qt has the print server choose from a list of pages, too, but only the chosen ones get there.
+void dropServersChoice(QPrintEngine& engine) {
+    constexpr auto serverOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00); // names and values
+    QStringList options = engine.property(serverOptions).toStringList();
+    const qsizetype pages = options.indexOf("page-ranges");
+    if (pages < 0) return;
+    options.remove(pages, 2);
+    engine.setProperty(serverOptions, options);
+}
+
 class PrintJob {
 public:
     PrintJob(const Editor& editor, const std::string& path, QPrinter& printer)
@@ -71,6 +82,7 @@ public:
         if (!hasRoom() || !painter.begin(&printer_)) return false;
         painter.setLayoutDirection(Qt::LeftToRight); // also of lines that begin with Hebrew or Arabic
         const QPageRanges pages = printer_.printRange() == QPrinter::PageRange ? printer_.pageRanges() : QPageRanges();
+        if (!pages.isEmpty()) dropServersChoice(*printer_.printEngine());
         bool isFirst = true;
         for (int page = 1; start_ < copy_.GetLength() && (pages.isEmpty() || page <= pages.lastPage()); ++page) {
             const bool isPrinted = pages.isEmpty() || pages.contains(page);
