@@ -1,10 +1,12 @@
 #include "vexa/editor/test/editing.h"
 #include "vexa/editor/views/printing.h"
 
+#include <QComboBox>
 #include <QPaintEngine>
 #include <QPrintEngine>
 #include <QPrinter>
 #include <QRadioButton>
+#include <QSpinBox>
 
 using namespace vexa;
 using testing::AllOf;
@@ -131,6 +133,23 @@ TEST_F(Printing, AWordThatWasSearchedForIsNotMeantAlone) {
         dialogs.expect("Print", [choice = choice](QWidget& dialog) {
             EXPECT_TRUE(dialog.findChild<QRadioButton*>(choice)->isChecked());
             click(dialog, "Cancel");
+        });
+        ide.run(Command::print);
+    }
+}
+
+TEST_F(Printing, CopiesAreForOneFile) {
+    open({{"notes.txt", "text"}});
+    DialogAnswers dialogs;
+    for (const char* button : {"Print", "Cancel"}) {
+        dialogs.expect("Print", [button](QWidget& dialog) {
+            auto& printers = *dialog.findChild<QComboBox*>("printers");
+            printers.setCurrentIndex(printers.count() - 1); // a PDF file
+            dialog.findChild<QLineEdit*>("filename")->setText("notes.pdf");
+            auto& copies = *dialog.findChild<QSpinBox*>("copies");
+            EXPECT_EQ(copies.value(), 1);
+            copies.setValue(3);
+            click(dialog, button);
         });
         ide.run(Command::print);
     }

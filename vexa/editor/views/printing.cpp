@@ -207,7 +207,9 @@ void askAndPrint(const Editor& editor, const std::string& path) {
     QPrintDialog dialog(&printer, &app().frame());
     dialog.setOption(QPrintDialog::PrintSelection, editor.hasSelection());
     const QPointer isOpen(&editor);
-    if (dialog.exec() == QDialog::Accepted && isOpen) print(editor, path, printer);
+    if (dialog.exec() != QDialog::Accepted || !isOpen) return;
+    print(editor, path, printer);
+    printer.setCopyCount(1); // for the next file
 }
 
 void showPrintSetup() {
