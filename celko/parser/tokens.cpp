@@ -43,7 +43,7 @@ void CParser::Take() {
 // A failure of the preprocessor gets its one mark at the end of the parse.
 bool CParser::Require(int code) {
     if (ExpectToken(code)) return true;
-    if (Peek() != tokenFailure) OnError(GetToken(), GetFailure().text.GetView());
+    if (Peek() != tokenFailure) OnError(GetFailure(), GetFailure().text.GetView());
     return false;
 }
 

@@ -61,6 +61,12 @@ TEST_F(Includes, AreReadWhereTheyStandAndOnceIfTheySaySo) {
               "int a[4]; int once; int elsewhere; void f();");
 }
 
+TEST_F(Includes, ThatLackTheirEndMarkNoOtherFile) {
+    addText("open.kh", "int f()\n");
+    EXPECT_EQ(parse("#include \"open.kh\"\nint a;").outcome(), "int f(); int a;");
+    EXPECT_EQ(parse("int a\n#include \"open.kh\"\n;").outcome(), "int a; int f(); ! 0:4+1");
+}
+
 TEST_F(Includes, OfAModuleImportItWithItsMacros) {
     browser->projectDefines = "/dSETTING=5";
     addModule("m.kh", "#define M(a,b) (a * b)\ntypedef long T[SETTING];");

@@ -206,6 +206,15 @@ TEST_F(Messages, Functions) {
               "0 t.kc(1) : warning C1325: function or method call operator () missing\n");
 }
 
+TEST_F(Messages, NameTheFileThatLacksItsEnd) {
+    write("open.kh", "int g;\nint f()\n");
+    write("whole.kh", "int h;\n");
+    for (const std::string next : {"int a;", "#include \"whole.kh\"", "/* the end */"})
+        EXPECT_THAT(compile("#include \"open.kh\"\n" + next),
+                    testing::StartsWith("-2 open.kh(2) : error C1002: expected ';' before '"));
+    EXPECT_EQ(compile("int a\n#include \"whole.kh\""), "-2 t.kc(1) : error C1002: expected ';' before 'int'\n");
+}
+
 // Nothing behind the "#if" is lost.
 TEST_F(Messages, WarnOfAMissingEndif) {
     const std::string missing = ") : warning C1107: matching '#endif' not found\n";

@@ -75,7 +75,10 @@ bool TParser::ReportExpectedError(int expected, const TToken* found) {
     if (!found) found = &GetToken();
     const auto name = [&](int code) { return tokenName_ ? tokenName_(code) : orx::sl::FormatString("#%d", code); };
     SetParseError(errorExpected, "%s%s", name(expected).GetView(), name(found->code).GetView());
-    return Fail(*found);
+    // The ";" that a file lacks at its end is missing there, not in the one that goes on.
+    const TToken& last = GetCurrentToken();
+    const bool isBehindFile = !last.IsLast() && last.pos.file != found->pos.file && found->code != tokenFailure;
+    return Fail(expected == ';' && isBehindFile ? last : *found);
 }
 
 bool TParser::Fail(const TToken& at) {
