@@ -120,6 +120,7 @@ OperandRef CBasicCompiler::ParsePrimary() {
     // The second "/" of a line that begins with "//" is no fault of the statement above.
     const SourcePosition& last = lastToken.position;
     if (last.source == position.source && last.line > position.line) position = last;
+    NextToken(); // warns of a header that has ended within a procedure, such as "Sub f()" without "Declare"
     RaiseError(1006, "invalid expression (unexpected '%s')", token.text);
 }
 

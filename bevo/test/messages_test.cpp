@@ -286,6 +286,10 @@ TEST_F(Messages, WarningsAndMessages) {
     // A declaration that goes on behind the end of its file is told even without warnings.
     EXPECT_EQ(compile("Include \"half.kbh\"\nAs Byte", {"-w"}),
               "half.kbh(2): warning C1006: global declaration is not complete before <eof>\n");
+    files::replace(folder_ / "undeclared.kbh", "Sub f()\n");
+    EXPECT_EQ(compile("Include \"undeclared.kbh\"\nSub g()\nEnd Sub"),
+              "undeclared.kbh(1): warning C1006: global declaration is not complete before <eof>\n"
+              "a.kbs(2): error C1006: invalid expression (unexpected 'Sub')\n");
     EXPECT_EQ(compile("Sub Main()\nInclude \"statement.kbh\"\nn = 2\nEnd Sub"), "");
 }
 
