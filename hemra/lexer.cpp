@@ -34,8 +34,7 @@ const char* skipCode(const char* p, const char* eof, uint32_t mode) {
         const size_t end = rest.find("*/", 2);
         return end == rest.npos ? eof : p + end + 2;
     }
-    if (mode & modeC && rest.size() > 2 && rest[0] == '\'' && rest[2] == '\'') return p + 3;
-    return *p == '"' || *p == '`' ? skipString(p, eof) : p + 1;
+    return *p == '"' || *p == '`' || *p == '\'' ? skipString(p, eof) : p + 1;
 }
 
 bool scanToMarker(kpp::TRagelParser& base, kpp::TScannerState& state) {

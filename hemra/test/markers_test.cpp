@@ -80,8 +80,9 @@ TEST(Markers, CountInTextAndOutsideOfStrings) {
 TEST(Markers, CountBehindACommentAndAQuoteOfC) {
     Page page;
     page.parser->SetEmbeddedLanguage(EKvLang_C);
-    page.parse(EKvParse_Module, "<?a / 2 // 5\" ?>b<?'\"'/* 5\" ?> */?>");
-    EXPECT_EQ(page.embedded.code, "#line 1:3\r\na / 2 // 5\" \r\n#line 1:20\r\n'\"'/* 5\" ?> */\r\n");
+    page.parse(EKvParse_Module, "<?a / 2 // 5\" ?>b<?'\"'/* 5\" ?> */?><?'\\\"'?><?'\\'','\"'?>");
+    EXPECT_EQ(page.embedded.code, "#line 1:3\r\na / 2 // 5\" \r\n#line 1:20\r\n'\"'/* 5\" ?> */\r\n"
+                                  "#line 1:38\r\n'\\\"'\r\n#line 1:46\r\n'\\'','\"'\r\n");
 }
 
 TEST(Blocks, AreJoinedWithTheirPlaces) {
