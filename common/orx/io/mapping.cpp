@@ -27,7 +27,8 @@ void* Mapping::Open(File& file, uint64_t offset, size_t size, unsigned flags) {
 bool Mapping::MapView(const File& file, uint64_t offset, size_t size, unsigned flags) {
     const size_t lead = offset % g::GetModuleState().GetAllocationGranularity();
     const int protection = flags & ReadOnly ? PROT_READ : PROT_READ | PROT_WRITE;
-    void* const view = mmap(nullptr, lead + size, protection, MAP_SHARED, file.GetDescriptor(), off_t(offset - lead));
+    const int kind = flags & ReadOnly ? MAP_PRIVATE : MAP_SHARED; // a drive that isn't cached has no shared ones
+    void* const view = mmap(nullptr, lead + size, protection, kind, file.GetDescriptor(), off_t(offset - lead));
     if (view == MAP_FAILED) return err::SetLastSystemError(), false;
     viewBase_ = static_cast<char*>(view), p_ = viewBase_ + lead, size_ = size;
     return true;
