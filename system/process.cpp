@@ -207,14 +207,12 @@ bool NamedLock::lock(int waiting) {
     do
         result = flock(descriptor, LOCK_EX | waiting);
     while (result != 0 && errno == EINTR);
-    if (result == 0) {
-        descriptor_ = descriptor;
-        return true;
+    if (result != 0 && (errno == EWOULDBLOCK || errno == EACCES)) { // the latter on SMB
+        close(descriptor);
+        return false;
     }
-    const int error = errno;
-    close(descriptor);
-    if (error != EWOULDBLOCK) throw errors::SystemError(errors::fromErrno(error), path_);
-    return false;
+    descriptor_ = descriptor; // also on a drive that has no locks
+    return true;
 }
 
 bool NamedLock::tryAcquire() { return lock(LOCK_NB); }

@@ -1,4 +1,5 @@
 #include "system/files.h"
+#include "system/process.h"
 #include "system/settings.h"
 #include "testing/files/temporary_folder.h"
 
@@ -8,10 +9,13 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <linux/magic.h>
+#include <sys/file.h>
 #include <sys/statfs.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 static bool isOnSmb = false;
+static int lockFailure = 0;
 
 static bool isOpen(const std::string& path) {
     std::error_code hasClosed;
@@ -20,7 +24,7 @@ static bool isOpen(const std::string& path) {
     return false;
 }
 
-// These stand before the system's own, and do as its SMB drives.
+// These stand before the system's own, and do as its network drives.
 extern "C" int statfs(const char* path, struct statfs* result) noexcept {
     const int descriptor = open(path, O_PATH | O_CLOEXEC), failure = fstatfs(descriptor, result);
     close(descriptor);
@@ -32,6 +36,12 @@ extern "C" int rename(const char* from, const char* to) noexcept {
     if (!isOnSmb || !isOpen(to)) return renameat(AT_FDCWD, from, AT_FDCWD, to);
     unlink(to);
     errno = EACCES;
+    return -1;
+}
+
+extern "C" int flock(int descriptor, int operation) noexcept {
+    if (!lockFailure) return int(syscall(SYS_flock, descriptor, operation));
+    errno = lockFailure;
     return -1;
 }
 
@@ -58,4 +68,16 @@ TEST_F(SmbDrive, SettingsThatWereReadHinderNobody) {
     EXPECT_EQ(key.number("a"), 1);
     EXPECT_FALSE(isOpen(folder / "settings.ini"));
     settings::useFolder("");
+}
+
+struct NetworkDrive : testing::Test {
+    ~NetworkDrive() override { lockFailure = 0; }
+};
+
+TEST_F(NetworkDrive, OnlyALockThatSomebodyHasIsRefused) {
+    const TemporaryFolder folder;
+    for (const auto& [failure, isFree] : {std::pair{ENOLCK, true}, {EOPNOTSUPP, true}, {EACCES, false}}) {
+        lockFailure = failure;
+        EXPECT_EQ(process::NamedLock(folder / "lock").tryAcquire(), isFree) << failure;
+    }
 }
