@@ -127,6 +127,8 @@ void endFamily(std::vector<pid_t> family) {
 
 Child::Child(const std::vector<std::string>& arguments, std::string_view folder) {
     if (arguments.empty()) throw errors::SystemError(errors::invalidParameter, "");
+    struct sigaction onEnd; // ignored if this program's launcher does so, and then no exit code would come
+    if (sigaction(SIGCHLD, nullptr, &onEnd) == 0 && onEnd.sa_handler == SIG_IGN) std::signal(SIGCHLD, SIG_DFL);
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw errors::SystemError(errors::last(), "pipe");
     pipe_ = ends[0];

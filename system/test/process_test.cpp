@@ -44,6 +44,11 @@ TEST(Process, ExitCodesAndOutputArrive) {
     }
 }
 
+TEST(Process, ExitCodesArriveWhereTheLauncherIgnoresTheEndsOfChildren) {
+    std::signal(SIGCHLD, SIG_IGN); // which a started program inherits
+    EXPECT_EQ(shell("exit 3").exitCode, 3);
+}
+
 TEST(Process, AFailedStartIsNoExitCode) {
     const auto codeOf = [](const std::string& program) -> int {
         try {
