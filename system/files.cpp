@@ -232,7 +232,8 @@ std::string find(std::string_view path) {
 }
 
 std::string target(std::string_view path) {
-    std::string rest = path::join(currentFolder(), resolve(path)), real;
+    std::string rest = resolve(path), real;
+    if (!path::isAbsolute(rest)) rest = path::join(currentFolder(), rest); // which may have gone
     for (int links = 0; !rest.empty();) {
         const size_t end = std::min(rest.find('/'), rest.size());
         const std::string name = rest.substr(0, end);

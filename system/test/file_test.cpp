@@ -143,6 +143,12 @@ TEST(Files, ATargetIsWhereAPathWillLead) {
         EXPECT_EQ(files::target(folder / path), folder / target) << path;
     EXPECT_EQ(files::target(folder / "a/root/x"), "/x");
     EXPECT_THROW(files::target(folder / "a/round"), errors::SystemError);
+
+    const std::string before = files::currentFolder();
+    files::changeFolder(folder / "a/b");
+    std::filesystem::remove(folder / "a/b"); // as git does when a branch lacks the folder
+    EXPECT_EQ(files::target(folder / "note"), folder / "note");
+    files::changeFolder(before);
 }
 
 // The system takes only what stands before it.
