@@ -215,6 +215,9 @@ bool CMainFrame::event(QEvent* event) {
     case QEvent::Move:
     case QEvent::Resize: app().attempt(moved); break;
     case QEvent::WindowActivate: QTimer::singleShot(0, this, [this] { activated(); }); break;
+    case QEvent::WindowDeactivate: // whoever comes back wants to go on writing, not to choose from a menu
+        if (QWidget* last = focusWidget() == menus_ ? app().commands.lastFocus() : nullptr) last->setFocus();
+        break;
     case QEvent::WindowUnblocked: forgetAsker(); break;
     default: break;
     }

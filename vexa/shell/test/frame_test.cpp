@@ -370,6 +370,18 @@ TEST_F(Frame, AClickOnAPaneTakesTheKeysThere) {
     EXPECT_TRUE(hasFocus(Command::projectBrowserPane));
 }
 
+TEST_F(Frame, WhoeverComesBackFromAnotherWindowGoesOnWriting) {
+    documents[2]->line.setFocus();
+    QTest::keyClick(app().frame().windowHandle(), Qt::Key_Alt);
+    ASSERT_TRUE(app().frame().menus().hasFocus());
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(eventually([&] { return other.isActiveWindow(); }));
+    app().frame().activateWindow();
+    EXPECT_TRUE(eventually([&] { return documents[2]->line.hasFocus(); }));
+}
+
 TEST_F(Frame, AFloatingPaneIsAsOneWindowWithTheFrame) {
     CMainFrame& frame = app().frame();
     CVexaDockablePane& pane = floatingPane();
