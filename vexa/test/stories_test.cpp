@@ -238,8 +238,18 @@ TEST_F(Stories, ASessionLeavesTheTabsAsTheUserHasThem) {
     Ide::run(Command::callStackPane);
     EXPECT_TRUE(isSeen(Command::callStackPane));
     Ide::run(Command::callStackPane);
+    app().frame().pane(Command::watchPane).ShowPane(true, true);
     press("Esc");
     EXPECT_TRUE(isSeen(Command::fileBrowserPane));
+    press("F5"); // before, the output was alone there
+    ASSERT_EQ(lineOfNextStop(), 7);
+    EXPECT_TRUE(isSeen(Command::watchPane));
+    press("Esc");
+    app().frame().pane(Command::watchPane).ShowPane(true);
+    press("Space"); // a change, so that there is something to build
+    press("F5");    // while it builds, the output is in front
+    ASSERT_EQ(lineOfNextStop(), 7);
+    EXPECT_TRUE(isSeen(Command::watchPane));
 
     ide.quit();
     ide.start();

@@ -42,7 +42,7 @@ CMainFrame::CMainFrame()
 
     CVEXAApp& application = app();
     application.session.stateChanged.listen(listening_, [this](State old) { stateChanged(old); });
-    application.session.buildStarting.listen(listening_, [this] { pane(Command::outputPane).reveal(); });
+    application.session.buildStarting.listen(listening_, [this] { panes_->showBuild(); });
     application.projectEvents.opened.listen(listening_, [this] { updateTitle(); });
     application.projectEvents.settingsChanged.listen(listening_, [this] { updateTitle(); });
     application.documents.activated.listen(listening_, [this](CVexaDocument*) { updateTitle(); });

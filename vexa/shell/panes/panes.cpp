@@ -104,12 +104,24 @@ void Panes::SavePaneVisibility(Mode mode) const {
     });
 }
 
-// Of a group's tabs, the one that was last in front comes there again. Going backwards, the first does otherwise.
-void Panes::LoadPaneVisibility(Mode mode) {
+void Panes::noteTabs() {
     for (const QTabBar* tabs : strips_.frame().findChildren<QTabBar*>(Qt::FindDirectChildrenOnly)) {
         const auto pane = std::ranges::find(panes_, tabs->tabText(tabs->currentIndex()), &QDockWidget::windowTitle);
-        if (pane != panes_.end()) std::erase(inFront_, *pane), inFront_.push_back(*pane);
+        if (tabs->count() > 1 && pane != panes_.end() && *pane != shownByBuild_)
+            std::erase(inFront_, *pane), inFront_.push_back(*pane);
     }
+}
+
+void Panes::showBuild() {
+    noteTabs();
+    shownByBuild_ = &(*this)[Command::outputPane];
+    shownByBuild_->reveal();
+}
+
+// Of a group's tabs, the one that was last in front comes there again. Going backwards, the first does otherwise.
+void Panes::LoadPaneVisibility(Mode mode) {
+    noteTabs();
+    shownByBuild_ = nullptr;
     QLayout& layout = *strips_.frame().layout();
     const bool isOnScreen = layout.isEnabled();
     layout.setEnabled(false); // or the first pane to appear would take the room of those after it

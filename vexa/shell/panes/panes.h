@@ -16,6 +16,7 @@ public:
 
     void SavePaneVisibility(Mode mode) const;
     void LoadPaneVisibility(Mode mode);
+    void showBuild(); // the output comes to the front until the mode changes
     // Forgets what the user has chosen in all modes. In between, `arrange` puts the panes in their places.
     void reset(const std::function<void()>& arrange);
     void destroyViews();
@@ -24,8 +25,11 @@ public:
     void exchange(CSettingsHelper& workspace);
 
 private:
+    void noteTabs();
+
     EdgeStrips strips_;
     std::vector<CVexaDockablePane*> panes_, inFront_; // the last in front last
+    CVexaDockablePane* shownByBuild_ = nullptr;
 };
 
 // "Workspace", or "Workspace (Advanced)".
