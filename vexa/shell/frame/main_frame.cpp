@@ -131,6 +131,15 @@ void CMainFrame::resetLayout() {
     if (former && former->isVisible()) focus(*former); // a pane that has docked has taken it
 }
 
+// What the user has chosen meanwhile stays: panes, the tabs in front and the focus.
+void CMainFrame::restoreLargeLayout() {
+    const QPointer former = focusWidget();
+    panes_->noteTabs();
+    restoreState(std::exchange(largeLayout_, {}));
+    panes_->LoadPaneVisibility({});
+    if (former) former->setFocus();
+}
+
 void CMainFrame::stateChanged(State old) {
     const State state = app().session.state();
     if (modeOf(old) != modeOf(state) && !isClosing_) {
@@ -213,7 +222,10 @@ QMenu* CMainFrame::createPopupMenu() {
 bool CMainFrame::event(QEvent* event) {
     switch (event->type()) {
     case QEvent::Move:
-    case QEvent::Resize: app().attempt(moved); break;
+    case QEvent::Resize:
+        if (!largeLayout_.isEmpty() && size() != normalGeometry().size()) restoreLargeLayout();
+        app().attempt(moved);
+        break;
     case QEvent::WindowActivate: QTimer::singleShot(0, this, [this] { activated(); }); break;
     case QEvent::WindowDeactivate: // whoever comes back wants to go on writing, not to choose from a menu
         if (QWidget* last = focusWidget() == menus_ ? app().commands.lastFocus() : nullptr) last->setFocus();
@@ -242,9 +254,11 @@ static void endDraggedWindow(QObject* watched) {
 // The modifier and lock keys, whichever window gets them, and the end of the session.
 bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Expose && watched == windowHandle() && !layout()->isEnabled()) {
+        // KDE maximizes the window only after this, a slow desktop seconds later. After ten the layout is the user's.
+        if (size() == normalGeometry().size()) largeLayout_ = saveState();
+        QTimer::singleShot(10'000, this, [this] { largeLayout_.clear(); });
         layout()->setEnabled(true);
-        layout()->invalidate();
-        layout()->activate();
+        panes_->LoadPaneVisibility({});
     }
     if (event->type() == QEvent::Hide) endDraggedWindow(watched);
     if (event->type() == QEvent::Hide && watched->isWindowType()) QTimer::singleShot(300, this, findKeys);

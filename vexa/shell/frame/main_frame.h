@@ -43,6 +43,7 @@ private:
     void addCommands();
     void exchangeLayout(CSettingsHelper::Direction direction);
     void resetLayout();
+    void restoreLargeLayout();
     void stateChanged(State old);
     void updateTitle();
     void activated();
@@ -54,6 +55,7 @@ private:
     CVexaStatusBar* const status_ = new CVexaStatusBar(this);
     CVexaKeyBar* const keyBar_ = new CVexaKeyBar;
     QToolBar *projectBar_, *debugBar_, *searchBar_;
+    QByteArray largeLayout_; // until the window has been maximized
     std::optional<Panes> panes_;
     QByteArray defaultLayout_;
     std::string label_; // of the last state that had one

@@ -119,14 +119,16 @@ void Panes::showBuild() {
 }
 
 // Of a group's tabs, the one that was last in front comes there again. Going backwards, the first does otherwise.
-void Panes::LoadPaneVisibility(Mode mode) {
-    noteTabs();
-    shownByBuild_ = nullptr;
+void Panes::LoadPaneVisibility(std::optional<Mode> mode) {
     QLayout& layout = *strips_.frame().layout();
     const bool isOnScreen = layout.isEnabled();
+    if (mode && (isOnScreen || inFront_.empty())) noteTabs(); // first those of the settings
+    shownByBuild_ = nullptr;
     layout.setEnabled(false); // or the first pane to appear would take the room of those after it
-    for (const PaneInfo& info : table | std::views::reverse | std::views::filter(followsMode))
-        (*this)[info.command].ShowPane(isShownIn(mode, info));
+    for (const PaneInfo& info : table | std::views::reverse) {
+        CVexaDockablePane& pane = (*this)[info.command];
+        pane.ShowPane(mode && followsMode(info) ? isShownIn(*mode, info) : pane.IsVisible());
+    }
     layout.setEnabled(isOnScreen);
     layout.invalidate();
     layout.activate();

@@ -15,8 +15,9 @@ public:
     CVexaDockablePane& operator[](Command command) const;
 
     void SavePaneVisibility(Mode mode) const;
-    void LoadPaneVisibility(Mode mode);
-    void showBuild(); // the output comes to the front until the mode changes
+    void noteTabs();                                   // those in front
+    void LoadPaneVisibility(std::optional<Mode> mode); // none leaves it as it is, and brings the tabs to the front
+    void showBuild();                                  // the output comes to the front until the mode changes
     // Forgets what the user has chosen in all modes. In between, `arrange` puts the panes in their places.
     void reset(const std::function<void()>& arrange);
     void destroyViews();
@@ -25,8 +26,6 @@ public:
     void exchange(CSettingsHelper& workspace);
 
 private:
-    void noteTabs();
-
     EdgeStrips strips_;
     std::vector<CVexaDockablePane*> panes_, inFront_; // the last in front last
     CVexaDockablePane* shownByBuild_ = nullptr;

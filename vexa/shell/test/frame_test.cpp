@@ -722,6 +722,28 @@ TEST_F(Frame, SizesAndTheTabInFrontComeBack) {
     EXPECT_TRUE(pane(Command::fileBrowserPane).isSeen());
 }
 
+TEST_F(Frame, SizesAndTabsComeBackWhereTheDesktopIsSlow) {
+    const auto pane = [](Command command) -> CVexaDockablePane& { return app().frame().pane(command); };
+    app().frame().showMaximized();
+    pane(Command::projectBrowserPane).ShowPane(true); // before "Browser - File"
+    ASSERT_TRUE(eventually([&] { return pane(Command::projectBrowserPane).isSeen(); }));
+    const int width = app().frame().width(), height = pane(Command::filesPane).height();
+    ide.quit();
+    CVEXAApp again({}, ide.user);
+    again.InitInstance({});
+    pane(Command::fileBrowserPane).setContent(new QLineEdit);
+    app().project = this;
+    app().session.enterEditing();
+    QExposeEvent shown({}); // before the window is maximized
+    QApplication::sendEvent(again.frame().windowHandle(), &shown);
+    EXPECT_TRUE(pane(Command::projectBrowserPane).isSeen());
+    pane(Command::fileBrowserPane).ShowPane(true, true);
+    ASSERT_TRUE(eventually([&] { return again.frame().width() == width; }));
+    EXPECT_EQ(pane(Command::filesPane).height(), height);
+    EXPECT_TRUE(pane(Command::fileBrowserPane).isSeen());
+    EXPECT_EQ(again.frame().focusWidget(), pane(Command::fileBrowserPane).content());
+}
+
 TEST_F(Frame, StartsMaximisedWithAPaneBesideTabsOfWhichNoneIsShown) {
     ide.quit();
     ide.start(); // where Qt has made no bar for the tabs
