@@ -12,7 +12,8 @@
 #include <set>
 
 CBasicCompiler::CBasicCompiler(const CompilerOptions& options)
-    : options(options), preprocessor(options.warnings), commandLine{options.input, {}}, position{&commandLine, 0, 0},
+    : options(options), replacedFile(files::find(options.output)), preprocessor(options.warnings),
+      commandLine{options.input, {}}, position{&commandLine, 0, 0},
       emitter({.code = uint8_t(options.codeBits / 8), .data = uint8_t(options.dataBits / 8)}),
       code(program, emitter, preprocessor.names(), position, options.warnings) {}
 CBasicCompiler::~CBasicCompiler() = default;
@@ -95,7 +96,7 @@ void CBasicCompiler::OpenSource(std::string_view name, SourceKind kind) {
     const std::string_view folder = fromCommandLine ? std::string_view() : path::folderOf(position.path());
     const std::string path = FindFileInDirs(name, folder, options.includeFolders);
     if (path.empty()) RaiseError(1024, "unable to find include file '%s'", name);
-    if (!options.isCondition && files::isSameFile(path, options.output))
+    if (!options.isCondition && !replacedFile.empty() && files::isSameFile(path, replacedFile))
         throw CTFileException(options.output, errors::alreadyExists); // the source would be lost
     std::string content;
     if (!ReadWholeFile(path, content)) RaiseError(1024, "unable to read file '%s'", path);

@@ -171,6 +171,7 @@ private:
     };
 
     const CompilerOptions& options;
+    const std::string replacedFile; // what the output takes the place of; looking for none in each include is slow
     CPreProcessor preprocessor;
     bool inPlatformHeader = false;
     SourceText commandLine;                 // where errors are before anything is read: line 0
