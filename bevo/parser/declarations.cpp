@@ -213,6 +213,7 @@ void CBasicCompiler::ParseStruct() {
     type.isLocal = !program.isGlobal();
     while (!AcceptToken(keywordEnd)) {
         const Token member = ExpectName();
+        position = member.position;
         if (type.indices.count(member.name)) RaiseError(1010, "member '%s' is already defined", member.text);
         const std::vector<uint32_t> dimensions = ParseDimensions();
         ExpectToken(keywordAs);

@@ -115,7 +115,7 @@ TEST_F(Messages, Declarations) {
              {"Dim x As Byte\nDim X As Byte", 2, "C1010: 'X' is already defined"},
              {"Const K = 1\nDim K As Byte", 2, "C1010: 'K' is already defined (not variable)"},
              {"Dim o As Byte\nSub o.f()\nEnd Sub", 2, "C1010: 'o' is already defined (not object)"},
-             {"Type T\n a As Byte\n A As Byte\nEnd Type", 1, "C1010: member 'A' is already defined"},
+             {"Type T\n a As Byte\n A As Byte\nEnd Type", 3, "C1010: member 'A' is already defined"},
              {"Sub F(a As Byte, A As Byte)\nEnd Sub", 1, "C1010: 'A' is already defined"},
              {"Function F(f As Byte) As Byte\nEnd Function", 1, "C1010: 'F' is already defined"},
              {"Declare x As Word\nDim x As Byte", 2, "C1010: redefinition of 'x': type mismatch"},
