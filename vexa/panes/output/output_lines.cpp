@@ -6,6 +6,11 @@
 
 namespace vexa {
 
+// A program may print without line ends for hours, and the component lays out all of a line for each change.
+constexpr size_t longestLine = 4000;
+
+static bool isLineEnd(char byte) { return byte == '\n' || byte == '\r'; }
+
 void OutputLines::add(std::string_view text, OutputCategory category, Action action) {
     const auto sharedAction = action ? std::make_shared<const Action>(std::move(action)) : nullptr;
     while (!text.empty()) {
@@ -13,14 +18,16 @@ void OutputLines::add(std::string_view text, OutputCategory category, Action act
             text.remove_prefix(1);
             continue;
         }
+        if (lineLength_ >= longestLine && !isLineEnd(text.front())) endLine();
         stripeLastLine(category);
         lines_.back().action = sharedAction;
         lines_.back().firstEdit = seenEdits_ = edits_.size();
         holdsTargets_ |= bool(sharedAction);
         isLineBegun_ = true;
 
-        const auto end = std::ranges::find_if(text, [](char byte) { return byte == '\n' || byte == '\r'; });
+        const auto end = std::ranges::find_if(text, isLineEnd);
         waiting_.text.append(text.begin(), end);
+        lineLength_ += size_t(end - text.begin());
         if (end == text.end()) return;
         endLine();
         isAfterReturn_ = *end == '\r';
@@ -38,6 +45,7 @@ void OutputLines::endLine() {
     if (!std::exchange(isLineBegun_, false)) return;
     waiting_.text += '\n';
     lines_.emplace_back();
+    lineLength_ = 0;
 }
 
 OutputLines::Waiting OutputLines::takeWaiting() {

@@ -64,6 +64,7 @@ private:
     Waiting waiting_{};
     std::map<std::string, std::shared_ptr<const File>, std::less<>> files_; // named in what was taken last
     size_t seenEdits_ = 0;                                                  // by the newest line
+    size_t lineLength_ = 0;                                                 // of the last line
     bool isLineBegun_ = false, isAfterReturn_ = false, holdsTargets_ = false;
 };
 

@@ -68,6 +68,16 @@ TEST(OutputLines, TakeTurnsInTheirStripesHoweverTheyArrive) {
     }
 }
 
+TEST(OutputLines, EndByThemselvesWhenAProgramNeverEndsThem) {
+    const std::string line(4000, '.');
+    OutputLines lines;
+    for (int printed = 0; printed < 80; ++printed)
+        lines.add(line.substr(0, 100), OutputCategory::debugPrint);
+    lines.add("\r\na", OutputCategory::debugPrint); // which makes no empty line
+    EXPECT_EQ(lines.takeWaiting().text, line + "\n" + line + "\na");
+    EXPECT_EQ(lines.count(), 3);
+}
+
 TEST_F(OutputWindow, LeadsFromTheMessagesOfABuildToTheirLines) {
     openPage({{"main.kbs", "#message \"hello\"\n#define A 1\n#define A 2\nSub foo()\nzz = 1\nEnd Sub\n"}});
     EXPECT_FALSE(app().commands.isEnabled(Command::nextResult));
