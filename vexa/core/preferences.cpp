@@ -55,7 +55,10 @@ void Preferences::exchange(CSettingsHelper preferences) {
     std::string platformsPath = platforms.GetConfigured();
     if (platformsPath == startPlatformsPath_ || platformsPath == defaultPlatformsPath) platformsPath.clear();
     preferences.orNone("PlatformsPath", platformsPath);
-    if (!platformsPath.empty()) platforms.SetConfigured(platformsPath);
+    if (!platformsPath.empty()) {
+        platforms.SetConfigured(platformsPath);
+        startPlatformsPath_ = defaultPlatformsPath;
+    }
 
     preferences("ShowFindMessage", ShowFindMessage);
     preferences("UsePlatformsFromCurrentProject", UsePlatformsFromCurrentProject);

@@ -67,7 +67,7 @@ struct Preferences {
 private:
     void exchange(CSettingsHelper preferences);
 
-    const std::string startPlatformsPath_; // the default, or what the command line named
+    std::string startPlatformsPath_; // what the command line named, until the user's own choice; else the default
     CodeAssistSettings codeAssist_[2];
 };
 

@@ -182,6 +182,7 @@ TEST(Preferences, ComeBackButLeaveTheDefaultFolderFreeToMove) {
         settingsKey("Preferences").set("CanClearOutput", 0); // by another IDE
     });
     EXPECT_EQ(settingsKey("Preferences").number("CanClearOutput"), 0);
+    runOnce("/chosen", [](Preferences&) {});
     runOnce("/option", [](Preferences& third) {
         EXPECT_EQ(third.platforms.GetCurrent(), "/chosen/");
         settingsKey("Preferences").removeValue("PlatformsPath"); // likewise
