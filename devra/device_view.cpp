@@ -26,6 +26,7 @@ public:
         auto* advice = new QLabel("Make sure that:\n\n"
                                   "    - Your programmable device is connected to your Ethernet LAN\n\n"
                                   "    - Your firewall is not blocking UDP comms on port 65535\n\n"
+                                  "No device on your desk? Close this, and choose Debug > Start KvOS Simulator.\n\n"
                                   "You may also need to select a different network interface:");
         auto* button = new QPushButton("Select Network Interface...");
         connect(button, &QPushButton::clicked, this, std::move(chooseInterface));

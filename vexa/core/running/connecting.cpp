@@ -77,7 +77,7 @@ bool Session::isTargetWanted() {
     const auto end = std::ranges::find_if(place, [](char byte) { return byte <= ' ' || byte > '~'; });
     if (!core_.user.askForTrust("This project wants to use a device that you have never chosen. "
                                 "It gets the program with all files that the project puts into it.\n"
-                                "With \"No\" nothing is sent.\n\n"
+                                "With \"No\" nothing is sent. Debug > Select/Manage Target finds yours.\n\n"
                                 "Do you want to connect to this device?",
                                 std::string(place.begin(), end)))
         return false;
@@ -104,12 +104,13 @@ void Session::disconnect() {
     isConnected_ = false;
 }
 
-// A request is sent again until it is answered, for a device may need long to restart, or be switched on only now.
+// A request is sent again until it is answered, for a device may need long to restart, or be switched on only now. With
+// nothing to ask, the device still tells every two seconds that it is there.
 void Session::awaitDevice() {
     using namespace std::chrono_literals;
     isRefused_ = false;
-    if (isWaitingForDevice(state_))
-        patience_.startOnce(5s, [this] { core_.attempt([this] { endPatience(); }); });
+    if (isWaitingForDevice(state_) || isMachineKnown(state_))
+        patience_.startOnce(isMachineKnown(state_) ? 7s : 5s, [this] { core_.attempt([this] { endPatience(); }); });
     else
         patience_.stop();
 }
@@ -125,7 +126,8 @@ void Session::endPatience() {
     }
     core_.output->Print(
         text::format("The target device %s does not answer. VEXA goes on trying.\n"
-                     "Shift+F5 stops that. Debug > Select/Manage Target finds the devices that answer.\n",
+                     "Debug > Start KvOS Simulator starts the simulated one.\n"
+                     "Shift+F5 stops the trying. Debug > Select/Manage Target finds the devices that answer.\n",
                      device));
 }
 

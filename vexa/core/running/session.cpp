@@ -29,6 +29,9 @@ Session::Session(Core& core) : core_(core) {
         core_.progress(percentage);
     });
     listen(target.disconnected, &Session::OnDisconnect);
+    target.keepAlive.listen(listening_, [this] {
+        if (isMachineKnown(state_)) awaitDevice();
+    });
     target.gone.listen(listening_, [this] { isConnected_ = false; });
     // A road that has failed behind its login leaves the connection open, perhaps to what is no longer the target.
     core.projectEvents.settingsChanged.listen(listening_, [this] {
@@ -226,7 +229,11 @@ void Session::goOn() {
     // Nothing watches a release build: each run uploads it, and restarts the device.
     const bool isWatched = goal != Goal::run || core_.project->isDebug();
     if (!isUploaded(state_) || !(isWatched || errand_.isUploaded)) return Upload();
-    if (!isWatched) return sendRestart();
+    if (!isWatched) {
+        if (!core_.breakpoints.isEmpty())
+            core_.output->Print("A release build stops at no breakpoint. For that choose Debug in the tool bar.\n");
+        return sendRestart();
+    }
     synchronize();
 }
 

@@ -341,9 +341,11 @@ TEST_F(Stories, ALostPortEndsTheDebugSession) {
 
 TEST_F(Stories, ADeviceThatDoesNotAnswerIsNamedAndWaitedFor) {
     const auto isTold = [&] { return output.find("does not answer") != output.npos; };
-    const std::string waits = "The target device UDP://" + simulator.mac() +
-                              " does not answer. VEXA goes on trying.\n"
-                              "Shift+F5 stops that. Debug > Select/Manage Target finds the devices that answer.\n";
+    const std::string waits =
+        "The target device UDP://" + simulator.mac() +
+        " does not answer. VEXA goes on trying.\n"
+        "Debug > Start KvOS Simulator starts the simulated one.\n"
+        "Shift+F5 stops the trying. Debug > Select/Manage Target finds the devices that answer.\n";
     core.breakpoints.toggle(*main, 5);
     simulator.kill();
     session.Run();
@@ -352,12 +354,14 @@ TEST_F(Stories, ADeviceThatDoesNotAnswerIsNamedAndWaitedFor) {
     simulator.start();
     EXPECT_EQ(lineOfNextStop(), 7);
 
-    output.clear();
-    simulator.kill();
-    session.StepOver();
-    waitFor(isTold);
-    EXPECT_EQ(output, waits);
-    EXPECT_EQ(session.state(), State::debugCommand);
+    for (const State state : {State::stopped, State::debugCommand}) { // its window was closed, and then a key pressed
+        output.clear();
+        simulator.kill();
+        if (state == State::debugCommand) session.StepOver();
+        waitFor(isTold);
+        EXPECT_EQ(output, waits);
+        EXPECT_EQ(session.state(), state);
+    }
 }
 
 TEST_F(Stories, ADeviceThatAnotherProgramHasTakenEndsTheSession) {
@@ -408,6 +412,7 @@ TEST_F(Stories, AReleaseBuildIsUploadedAndRestarted) {
     session.Run();
     waitFor(State::commanding);
     waitFor(State::uploaded);
+    EXPECT_THAT(output, HasSubstr("A release build stops at no breakpoint."));
     EXPECT_THAT(core.breakpoints.linesOf(*main), ElementsAre(900)); // a debug build may have code there
     files::remove(folder / "demo.kpc");
     session.Run();
