@@ -60,7 +60,7 @@ void run(const std::string& image, bool withNetwork) {
     if (wantsDebugger) session.command("PR"); // it would wait for one
     std::printf("The device answers: %s\n", session.command("X").substr(1).c_str());
     if (wantsDebugger)
-        std::puts("This is a debug image: it stands still at its first sys.debugprint, and at any fault.\n"
+        std::puts("This is a debug image: it stands still after a restart, at sys.debugprint, and at any fault.\n"
                   "With debug=off in the project file it runs on.");
 }
 

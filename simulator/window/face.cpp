@@ -135,8 +135,8 @@ void Key::paintEvent(QPaintEvent*) {
 Face::Face(Panel& panel, std::function<void()> reset)
     : panel_(panel), display_(new DisplayView(panel)), green_(new Lamp({0, 255, 0}, {0, 70, 0})),
       red_(new Lamp({255, 0, 0}, {70, 0, 0})) {
-    green_->setToolTip("Green status lamp");
-    red_->setToolTip("Red status lamp");
+    green_->setToolTip("Green status lamp. It blinks fast while the application stands: F5 in the IDE lets it go on.");
+    red_->setToolTip("Red status lamp. It blinks fast while there is no application: F5 in the IDE brings one.");
     auto* header = new QHBoxLayout;
     header->addWidget(printed("KvOS", 17, QFont::Bold, 1));
     header->addWidget(printed("SIMULATOR", 10, QFont::Medium, 2.5));
@@ -160,7 +160,7 @@ Face::Face(Panel& panel, std::function<void()> reset)
     buttons->addWidget(mdButton_);
     resetButton_ = new Key("RST", Key::Shape::round, [](bool) {});
     connect(resetButton_, &QAbstractButton::clicked, this, reset);
-    resetButton_->setToolTip("Starts the device again");
+    resetButton_->setToolTip("Starts the device again. A debug build then waits for F5 in the IDE.");
     buttons->addWidget(resetButton_);
     auto* controls = new QVBoxLayout;
     controls->addLayout(keypad);

@@ -75,7 +75,8 @@ Ending runPowerCycle(QApplication& application) {
     };
     process::NamedLock instance(simulator::instanceLock, valueOf(lockOption, "-1").toInt());
     if (!instance.tryAcquire()) {
-        showMessage(look::Sign::information, "KvOS Simulator may only run one instance at a time");
+        showMessage(look::Sign::information, "KvOS Simulator may only run one instance at a time.\n"
+                                             "Its window may lie behind others: try Alt+Tab.");
         return {};
     }
 
