@@ -71,8 +71,9 @@ void CProjectDoc::choosePlatformsFolder() {
 }
 
 void CProjectDoc::takePlatform(const std::string& name, const std::string& transport) {
-    auto platform = loadPlatform(com::get(*file_, &IPlixFile::get_PlatformDirectory), name);
-    if (!platform) throw ProjectRefusal("Project file refers to invalid or non-existent platform");
+    const std::string folder = com::get(*file_, &IPlixFile::get_PlatformDirectory);
+    auto platform = loadPlatform(folder, name);
+    if (!platform) throw ProjectRefusal("Project file refers to invalid or non-existent platform\n" + folder + name);
     transport_ = SelectTransport(*platform, transport);
     platform_ = std::move(*platform);
     com::check(file_->put_TransportName(Bstr(hasFallenBack_ ? transport_.name : transport)));
@@ -172,7 +173,7 @@ void CProjectDoc::changeLibrarySet(const std::string& name) {
     app().documents.ReopenLibraryDocuments();
     if (!areAllThere)
         app().user.tell(
-            "Source library version branch was changed and some\t\t\t\tof the library files are missing or invalid.");
+            "Source library version branch was changed and some of the library files are missing or invalid.");
 }
 
 void CProjectDoc::SetModifiedFlag() {

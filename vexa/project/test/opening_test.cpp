@@ -111,13 +111,14 @@ TEST_F(Opening, LetsTheBrowserSeeTheHeadersThatOptionsName) {
 
 TEST_F(Opening, FailsWithAMessageAndLeavesNothingBehind) {
     const std::string good = writeProject(), bad = ide.home / "p/bad.kpr";
-    const std::string noPlatform = "Project file refers to invalid or non-existent platform";
+    const std::string noPlatform =
+        "Project file refers to invalid or non-existent platform\n" + ide.home / "platforms/";
     const std::pair<std::string, std::string> cases[] = {
         {"", "Error while loading project " + bad + "\nunable to open file '" + bad + "'"},
         {files::readText(sourcePath("samples/counter/counter.png")), noPlatform},
-        {"[project]\nplatform=unknown\n", noPlatform},
-        {"[project]\nplatform=../platforms/TP\n", noPlatform},
-        {"[project]\nplatform=mute\n", noPlatform},
+        {"[project]\nplatform=unknown\n", noPlatform + "unknown"},
+        {"[project]\nplatform=../platforms/TP\n", noPlatform + "../platforms/TP"},
+        {"[project]\nplatform=mute\n", noPlatform + "mute"},
         {"[project]\nplatform=broken\n", "Fatal error: unable to create transport object"},
         {"[project]\nplatform=TQ\nname=throws\n", "Error while loading project " + bad + "\nno room"},
     };

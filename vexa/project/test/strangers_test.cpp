@@ -32,7 +32,8 @@ protected:
 };
 
 TEST_F(StrangersProjects, ChangeNothingOutsideTheirFolder) {
-    const std::string noPlatform = "Project file refers to invalid or non-existent platform";
+    const std::string noPlatform =
+        "Project file refers to invalid or non-existent platform\n" + ide.home / "clone/Platforms/";
     const std::string fallback = "Invalid project transport, falling back to default transport...";
     struct Trick {
         const char* projectFile; // a link, and where it leads
@@ -47,8 +48,9 @@ TEST_F(StrangersProjects, ChangeNothingOutsideTheirFolder) {
     write("clone/Platforms/p.kp",
           "[define1]\ndefine=A\nvalue=$(touch${IFS}/tmp/x)\n[transport1]\nname=udp\ndevice=norik.udpdevice\n");
     std::filesystem::copy(ide.home / "platforms/TP", ide.home / "clone/Platforms/TP");
-    for (const Trick& trick :
-         {Trick{"../.bashrc", {noPlatform}}, {"../real/odd.kpr", {noPlatform}}, {"../real/real.kpr", {fallback}}}) {
+    for (const Trick& trick : {Trick{"../.bashrc", {noPlatform}},
+                               {"../real/odd.kpr", {noPlatform + "."}},
+                               {"../real/real.kpr", {fallback}}}) {
         SCOPED_TRACE(trick.projectFile);
         std::filesystem::remove(ide.home / "clone/demo.kpr");
         link("clone/demo.kpr", trick.projectFile);
