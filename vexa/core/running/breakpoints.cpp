@@ -128,7 +128,7 @@ void Breakpoints::ResolveBreakpoints() {
     addressesChanged();
     if (hasTooMany)
         core_.user.tell(
-            text::format("Too many breakpoints (%d allowed)\nExcessive breakpoints has been cleared", limit));
+            text::format("Too many breakpoints (%d allowed)\nExcessive breakpoints have been cleared", limit));
 }
 
 }

@@ -78,8 +78,8 @@ CModifyStringValueDlg::CModifyStringValueDlg(std::vector<BYTE>& buffer, size_t c
     editor_->with(std::mem_fn(&HexBuffer::switchArea)); // what is typed are characters
     editor_->SelectAll();
 
-    auto* hint = new QLabel("Use Alt+<code> for arbirary ASCII char input.\n"
-                            "Type <code> in leading-zero decicmal form on num keypad.\n"
+    auto* hint = new QLabel("Use Alt+<code> for arbitrary ASCII char input.\n"
+                            "Type <code> in leading-zero decimal form on num keypad.\n"
                             "For example, Alt+<02> will result in ASCII <02> char.");
     hint->setTextFormat(Qt::PlainText);
     hint->setStyleSheet("color: " + look::colours::quietText.name());

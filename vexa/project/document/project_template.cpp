@@ -166,7 +166,7 @@ void CProjectDocTemplate::setDebugMode(bool isDebug) {
         com::check(app().browser->InvalidateAllFiles());
         app().projectEvents.settingsChanged();
     } catch (const com::ComError&) {
-        app().user.tell("An error occured while switching between debug and release.", User::Sign::error);
+        app().user.tell("An error occurred while switching between debug and release.", User::Sign::error);
     }
 }
 
