@@ -5,6 +5,7 @@
 #include "system/text.h"
 #include "vexa/editor/items/namesakes.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/frame/main_frame.h"
 
 namespace vexa {
 
@@ -76,9 +77,10 @@ std::string declarationTip(IKvSrcItem& item, const LanguageDefinition& language,
                      valueFormat | EKvFormat_Tooltip, boldArgument);
 }
 
-void showPlace(const SourcePlace& place) {
-    if (app().documents.ShowSourceLine(place.path, place.line, {.centre = true, .animate = true}))
-        app().documents.FocusActiveView();
+bool showPlace(const SourcePlace& place) {
+    if (!app().documents.ShowSourceLine(place.path, place.line, {.centre = true, .animate = true})) return false;
+    app().documents.FocusActiveView();
+    return true;
 }
 
 // What its own file only declares may be defined in another.
@@ -92,7 +94,8 @@ std::optional<SourcePlace> definitionPlaceOf(IKvSrcItem& item) {
 }
 
 void GoToDefinition(IKvSrcItem& item) {
-    if (const auto place = definitionPlaceOf(item)) showPlace(*place);
+    if (const auto place = definitionPlaceOf(item); place && !showPlace(*place))
+        app().frame().status().FlashMessage("No file of the project defines this. F1 explains the platform's words");
 }
 
 }

@@ -43,8 +43,8 @@ IKvModule* builtModule();
 std::string declarationTip(IKvSrcItem& item, const LanguageDefinition& language, LONG valueFormat = 0,
                            LONG boldArgument = -1);
 
-// Opens its file; the line flashes.
-void showPlace(const SourcePlace& place);
+// Opens its file; the line flashes. False: the project has no such file.
+bool showPlace(const SourcePlace& place);
 std::optional<SourcePlace> definitionPlaceOf(IKvSrcItem& item);
 void GoToDefinition(IKvSrcItem& item);
 

@@ -242,6 +242,7 @@ TEST_F(Definitions, InFilesThatTheProjectDoesNotListLeadToNoNamesake) {
     editor().MoveCaret(positionOf("twice() '"));
     ASSERT_TRUE(ide.run(Command::goToDefinition));
     EXPECT_EQ(document().path(), pathOf("main.kbs"));
+    EXPECT_TRUE(labelsOf(app().frame().status()).contains("No file of the project defines this"));
 }
 
 TEST_F(Definitions, LeadBackHoweverNearTheyAreAndWhateverIsWrittenThere) {
