@@ -36,7 +36,8 @@ void searchTheWeb(const QString& line, QObject& receiver, std::function<void(con
     if (!hasSearchService())
         return QTimer::singleShot(0, &receiver, [answer] {
             answer(
-                {"<i>No search service is set up.<br>Press <b>F1</b> on a word in the editor to read about it.</i>"});
+                {"<i>No search service is set up.<br>Press <b>F1</b> on a word in the editor to read about it, or open "
+                 "<b>Help &gt; Manual</b>.</i>"});
         });
     HttpGetToString(requestFor(webSetting("SearchService"), line), receiver, [answer, line](const Page& page) {
         if (!page) return answer({"<i>Kavor is not answering.<br>Please try again later.</i>"});

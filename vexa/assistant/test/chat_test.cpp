@@ -81,7 +81,8 @@ TEST_F(Chat, CalculatesCopiesAndClears) {
     ask("a<b");
     EXPECT_THAT(messages(),
                 ElementsAre("0x123 to bin", "Calculator: 0001 0010 0011", "a<b",
-                            "VEXA: No search service is set up.\nPress F1 on a word in the editor to read about it."));
+                            "VEXA: No search service is set up.\nPress F1 on a word in the editor to read about it, "
+                            "or open Help > Manual."));
     EXPECT_EQ(ask("debug:x.htm"), "VEXA: Debug query failed");
     app().commands.run(Command::clearMessages, &assistant());
     EXPECT_THAT(messages(), ElementsAre());

@@ -136,6 +136,7 @@ TEST(Tutorial, AsksForNoDeviceWhereOneIsChosen) {
     addChosenTarget("0.1.2.3.4.5");
     ide.open(ide.newProject({{"main.kbs", ""}}, "0.1.2.3.4.5"));
     EXPECT_THAT(lastWord(), StartsWith("VEXA: Now you can compile"));
+    EXPECT_EQ(messages().size(), 1u); // no praise for what nobody has asked for
 }
 
 TEST(Tutorial, SparesAUserWithARecentProject) {

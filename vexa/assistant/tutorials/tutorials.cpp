@@ -73,6 +73,7 @@ void CChatTutorials::Start() {
 
 void CChatTutorials::ShowNewProjectStep() {
     if (isDone(step::newProject)) return showTip();
+    isAwaited_ = true;
     say("<i>New here?<br>Here is how you create a project:<br></i><ol><li>Open the New Project dialog</li>"
         "<li>Select a platform</li><li>Select a template</li><li>Set a project name (and directory)</li>"
         "<li>Click <b>OK</b></li></ol>",
@@ -82,7 +83,7 @@ void CChatTutorials::ShowNewProjectStep() {
 void CChatTutorials::OnProjectCreated() {
     if (isDone(step::newProject)) return;
     markDone({step::newProject});
-    say("<i>Well done!</i>");
+    if (isAwaited_) say("<i>Well done!</i>");
     tipTimer_.start(20min);
 }
 
@@ -103,7 +104,9 @@ void CChatTutorials::ShowSelectDeviceHint() {
 
 void CChatTutorials::OnProjectReady() {
     if (isDone(step::runProject)) return;
-    say("<i>Now you can compile, upload, and run your project on the target device!</i><br><br>", Command::run);
+    say("<i>Now you can compile, upload, and run your project on the target device! "
+        "The simulated one may lie behind this window.</i><br><br>",
+        Command::run);
 }
 
 void CChatTutorials::OnFirstRun() {
@@ -114,8 +117,8 @@ void CChatTutorials::OnFirstRun() {
             "<br><br>For example, search for </i><b>Integer</b>.");
     else
         say("<i>That was simple, right?<br><br>You can ask me for a sum - type it below and press <b>Enter</b>.<br><br>"
-            "For example, </i><b>24 * 60</b>.<br><br><i>To read about a word in your program, press <b>F1</b> on "
-            "it.</i>");
+            "For example, </i><b>24 * 60</b>.<br><br><i>To read about a word in your program, or a message "
+            "in Output, press <b>F1</b> on it.</i>");
 }
 
 // Unlike a step, it does not open the pane.

@@ -28,6 +28,7 @@ private:
     CChatOverlay& overlay_;                // of the main window
     QPointer<CChatOverlay> dialogOverlay_; // of the dialog "New Project"
     QTimer tipTimer_;
+    bool isAwaited_ = false; // the user has been asked to make a project
     Listening listening_;
 };
 
