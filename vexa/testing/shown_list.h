@@ -1,6 +1,7 @@
 #pragma once
 // The debugger's lists as the user reads and clicks them.
 
+#include "common/look/look.h"
 #include "common/look/qt_text.h"
 #include "vexa/testing/demo.h"
 
@@ -19,16 +20,17 @@ inline QModelIndex rowAt(const QAbstractItemModel& rows, const QString& path) {
     return row;
 }
 
-// "n|BASIC|integer|42 (&h002a)", and " red", " yellow" or " blue" behind a row of that colour.
+// "n|BASIC|integer|42 (&h002a)", and " red", " grey", " yellow" or " blue" behind a row of that colour.
 inline std::string rowText(const QModelIndex& row, int firstColumn = 0) {
     QStringList cells;
     for (int column = firstColumn; column < row.model()->columnCount(); ++column)
         cells << row.siblingAtColumn(column).data().toString();
     const auto has = [&](int role, QColor colour) { return row.data(role).value<QColor>() == colour; };
-    return fromQt(cells.join('|')) + (has(Qt::ForegroundRole, Qt::red)                 ? " red"
-                                      : has(Qt::BackgroundRole, Qt::yellow)            ? " yellow"
-                                      : has(Qt::BackgroundRole, QColor(153, 204, 255)) ? " blue"
-                                                                                       : "");
+    return fromQt(cells.join('|')) + (has(Qt::ForegroundRole, Qt::red)                    ? " red"
+                                      : has(Qt::ForegroundRole, look::colours::quietText) ? " grey"
+                                      : has(Qt::BackgroundRole, Qt::yellow)               ? " yellow"
+                                      : has(Qt::BackgroundRole, QColor(153, 204, 255))    ? " blue"
+                                                                                          : "");
 }
 
 inline std::vector<std::string> rowTexts(const QAbstractItemModel& rows, const QModelIndex& parent = {}) {

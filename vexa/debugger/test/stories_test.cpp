@@ -161,7 +161,7 @@ TEST_F(Debugger, KeepsTheWatchesThatTheUserAddsEditsRemovesAndDrags) {
     typeWatch("Add to Watch List", "a, b, c");
     Ide::run(Command::addToWatch);
     watches.view().setColumnWidth(0, 50);
-    EXPECT_EQ(watches.text("c"), "c|<?>|<?>|<?>");
+    EXPECT_EQ(watches.text("c"), "c|<?>|<?>|<?> grey");
     typeWatch("Edit Watch Entry", "m(1, 2); d");
     watches.press("b", Qt::Key_F2);
     typeWatch("Edit Watch Entry", " ; ");
@@ -351,6 +351,12 @@ TEST_F(Debugger, AWatchTakesTheLanguageThatUnderstandsIt) {
     EXPECT_THAT(watches.value("n"), StartsWith("5 (&h0005)"));
     EXPECT_THAT(locals.rows(), IsEmpty());
     EXPECT_THAT(calls.rows(), IsEmpty());
+
+    const QModelIndex n = watches.row("n");
+    Ide::run(Command::run);
+    EXPECT_TRUE(eventually([&] { return rowText(n).ends_with(" grey"); }));
+    Ide::run(Command::stop);
+    EXPECT_THAT(rowText(n), EndsWith(" grey"));
 }
 
 TEST_F(Debugger, SaysWhatFailedAndWhere) {
@@ -596,7 +602,7 @@ TEST_F(Debugger, OutlastsHastyStepsARebuildAndADeadDevice) {
                    fromQt(toQt(basicProgram).replace("x As Short", "x As Long")));
     Ide::run(Command::rebuildAll);
     ASSERT_TRUE(Ide::waitFor(State::built));
-    EXPECT_EQ(watches.text("path"), "path|<?>|<?>|<?>");
+    EXPECT_EQ(watches.text("path"), "path|<?>|<?>|<?> grey");
     EXPECT_THAT(locals.rows(), IsEmpty());
     ASSERT_EQ(lineAfter(Command::run), 16);
     EXPECT_EQ(watches.text("path/path(1)/x"), "x||long|0 (&h00000000)");
@@ -607,7 +613,7 @@ TEST_F(Debugger, OutlastsHastyStepsARebuildAndADeadDevice) {
     EXPECT_FALSE(app().commands.isEnabled(Command::removeFromWatch));
     QTest::keyClick(&view, Qt::Key_Delete);
     Ide::run(Command::stop);
-    EXPECT_EQ(watches.value("path(0)"), "<Reading value...>");
+    EXPECT_EQ(watches.value("path(0)"), "<Reading value...> grey");
     EXPECT_TRUE(app().commands.isEnabled(Command::removeFromWatch));
 }
 

@@ -1,5 +1,6 @@
 #include "vexa/debugger/variables/variable_rows.h"
 
+#include "common/look/look.h"
 #include "vexa/debugger/variables/contexts.h"
 
 namespace vexa {
@@ -16,6 +17,11 @@ std::vector<BYTE>& VariableRows::bytesBefore(const std::string& name, uint32_t a
 
 CVariableContext& VariableRows::contextAt(const QModelIndex& cell) const {
     return static_cast<CVariableContext&>(itemAt(cell));
+}
+
+QVariant VariableRows::data(const QModelIndex& cell, int role) const {
+    if (role == Qt::ForegroundRole && areOld) return look::colours::quietText;
+    return CTreeListCtrlImpl::data(cell, role);
 }
 
 }

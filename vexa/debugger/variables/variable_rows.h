@@ -15,6 +15,7 @@ public:
     ~VariableRows() override { Clear(); }
 
     CVariableContext& contextAt(const QModelIndex& cell) const;
+    QVariant data(const QModelIndex& cell, int role) const override;
     void Clear() { top().DeleteChildItems(); }
 
     // The machine goes on. The rows keep their texts, but their bytes aren't the device's any more.
@@ -24,6 +25,8 @@ public:
     // Of the stop before the last step. An edit, or a look at a caller, reads the same stop again, perhaps in new rows,
     // which takes no mark away.
     std::vector<BYTE>& bytesBefore(const std::string& name, uint32_t address);
+
+    bool areOld = false; // they are those of the last stop, which is over
 
     Core& core;
     IKvMemoryReader& reader;

@@ -7,6 +7,7 @@
 #include "vexa/debugger/variables/modifying.h"
 #include "vexa/editor/tips/hover_tip.h"
 #include "vexa/shell/application.h"
+#include "vexa/shell/bars/blink.h"
 #include "vexa/shell/frame/corner_buttons.h"
 
 namespace vexa {
@@ -14,12 +15,29 @@ namespace vexa {
 VariableView::VariableView(std::unique_ptr<VariableRows> ownRows, const QString& hint)
     : CTreeListCtrl(std::move(ownRows), hint) {
     addCornerButtons(this, PreferencesPage::watch);
-    app().session.stateChanged.listen(listening_, [this](State) { rows().endStop(); });
+    auto* delay = new QTimer(this); // a step, or a pause for a debug print, would only flicker
+    delay->setSingleShot(true);
+    delay->callOnTimeout([this] { showAge(true); });
+    app().session.stateChanged.listen(listening_, [this, delay](State) {
+        rows().endStop();
+        const State state = app().session.state();
+        if (!isDebugging(state) || hasStopped(state)) {
+            delay->stop();
+            showAge(!hasStopped(state));
+        } else if (!delay->isActive()) {
+            delay->start(blink);
+        }
+    });
     // At every stop in the program's code, and when another frame is chosen.
     app().executionPoint.changed.listen(listening_, [this] {
         if (app().executionPoint.place()) refreshWhenShown();
     });
     app().preferencesChanged.listen(listening_, [this] { scheduleDelayedItemsLayout(); });
+}
+
+void VariableView::showAge(bool areOld) {
+    rows().areOld = areOld;
+    viewport()->update();
 }
 
 void VariableView::refreshWhenShown() {

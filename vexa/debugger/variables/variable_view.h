@@ -21,6 +21,8 @@ protected:
     Listening listening_;
 
 private:
+    void showAge(bool areOld);
+
     bool isRefreshDue_ = false;
 };
 
