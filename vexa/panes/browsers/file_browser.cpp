@@ -115,9 +115,15 @@ const FileItem* CActiveBrowserView::caretItem() const {
     return caret.parent().isValid() && size_t(caret.row()) < items_.size() ? &items_[size_t(caret.row())] : nullptr;
 }
 
+// What was typed last may have moved it.
 void CActiveBrowserView::activate(QTreeWidgetItem& row) {
     if (&row == root_) return row.setExpanded(!row.isExpanded());
-    const SourcePlace place = items_.at(size_t(root_->indexOfChild(&row))).place;
+    const QPersistentModelIndex wanted(indexFromItem(&row));
+    if (const auto file = activeSource() ? browserFileOf(*activeSource()) : nullptr)
+        com::get(*file, &IKvBrowserFile::get_Module);
+    Populate();
+    if (!wanted.isValid()) return;
+    const SourcePlace place = items_.at(size_t(wanted.row())).place;
     showPlace(place);
 }
 

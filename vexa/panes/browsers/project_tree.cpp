@@ -130,7 +130,7 @@ CBrowserViewTree::CBrowserViewTree() : PaneTree("No project is open") {
 
 void CBrowserViewTree::addCommands() {
     CommandRouter& commands = app().commands;
-    commands.on(this, Command::goToProjectItem, [this] { GoToDefinition(*caretItem()); }).enabledIf([this] {
+    commands.on(this, Command::goToProjectItem, [this] { GoToDefinition(*currentItem()); }).enabledIf([this] {
         return caretItem() && (caretItem()->group == ItemGroup::events || hasSource(*caretItem()));
     });
     const auto watch = [this] { app().watchList->AddToWatch(GetQualifiedName(*caretItem()->item), false); };
@@ -246,16 +246,20 @@ bool CBrowserViewTree::isCaretSortable() const {
 void CBrowserViewTree::activate(QTreeWidgetItem& row) {
     if (row.parent() == topLevelItem(0))
         row.setExpanded(!row.isExpanded());
-    else if (const ProjectItem* item = itemOf(&row))
-        GoToDefinition(*item);
+    else if (itemOf(&row))
+        GoToDefinition(row);
 }
 
-void CBrowserViewTree::GoToDefinition(const ProjectItem& item) {
-    if (lacksHandler(item)) {
-        const Ref<IKvSrcItem> event = item.item; // the tree may be filled while the user is asked
+// What was typed last may have moved it, or handle the event.
+void CBrowserViewTree::GoToDefinition(QTreeWidgetItem& row) {
+    const QPersistentModelIndex wanted(indexFromItem(&row));
+    Fill();
+    const ProjectItem* item = wanted.isValid() ? itemOf(itemFromIndex(wanted)) : nullptr;
+    if (item && lacksHandler(*item)) {
+        const Ref<IKvSrcItem> event = item->item; // the tree may be filled while the user is asked
         if (createEventHandler(*event)) Fill();
-    } else if (hasSource(item)) {
-        showPlace(*primaryPlaceOf(*item.item));
+    } else if (item && hasSource(*item)) {
+        showPlace(*primaryPlaceOf(*item->item));
     }
 }
 

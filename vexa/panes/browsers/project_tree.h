@@ -31,7 +31,7 @@ private:
     void markGroups();
     const ProjectItem* caretItem() const;
     bool isCaretSortable() const;
-    void GoToDefinition(const ProjectItem& item);
+    void GoToDefinition(QTreeWidgetItem& row);
     void openCallTree(QTreeWidgetItem& row);
     void hideCallTree();
 

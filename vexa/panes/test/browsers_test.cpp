@@ -115,6 +115,9 @@ TEST_F(ProjectBrowsing, MarksWhatIsUnusedAndKeepsItsRowsThroughEdits) {
     ASSERT_EQ(tree().currentItem(), &kept);
     QTest::keyClick(&tree(), Qt::Key_Return);
     EXPECT_EQ(place(), "main.kbs:2");
+    insert(1, "\n\n");
+    QTest::keyClick(&tree(), Qt::Key_Return);
+    EXPECT_EQ(place(), "main.kbs:4");
 }
 
 TEST_F(ProjectBrowsing, SelectsWhatIsTypedOrAskedFor) {
@@ -151,6 +154,14 @@ TEST_F(ProjectBrowsing, ListsWhatEachFileHasForItself) {
         ASSERT_TRUE(runOn(*tree().currentItem(), Command::goToProjectItem));
         EXPECT_EQ(path::fileNameOf(app().documents.GetActiveDocument()->path()), file);
     }
+}
+
+TEST_F(ProjectBrowsing, TellsATypeFromAProcedureOfItsName) {
+    open({{"a.kc", "int point() { return 0; }\n"}, {"b.kc", "struct point { int x; };\nstruct point start;\n"}});
+    doubleClickOn(row("Project/Types/point"));
+    EXPECT_EQ(place(), "b.kc:1");
+    doubleClickOn(row("Project/Procedures/point"));
+    EXPECT_EQ(place(), "a.kc:1");
 }
 
 TEST_F(ProjectBrowsing, OffersWhatFitsTheRow) {
@@ -296,4 +307,7 @@ TEST_F(FileBrowsing, TellsFilesApartAndFollowsTheParse) {
     EXPECT_EQ(shown(), "a.kbh: first|own (decl)|own");
     QTest::keyClick(&tree(), Qt::Key_Return);
     EXPECT_EQ(place(), "a.kbh:4");
+    insert(1, "\n\n");
+    QTest::keyClick(&tree(), Qt::Key_Return);
+    EXPECT_EQ(place(), "a.kbh:6");
 }
