@@ -32,7 +32,7 @@ void addDefaultPatterns(CUniqueComboBox& box) {
     for (const char* patterns :
          {"*.*", "*.kbs,*.kbh,*.kc,*.kh,*.htm,*.html", "*.htm,*.html", "*.kh", "*.kc", "*.kbh", "*.kbs", "*.txt"})
         box.AddToHistory(patterns);
-    box.setEditText("*.kbs,*.kbh,*.kc,*.kh,*.htm,*.html,*.txt");
+    box.setEditText("*.*");
 }
 
 // What its editor shows, or would show. A file of another kind ends at its first zero byte.

@@ -88,7 +88,7 @@ TEST_F(Searching, ListsTheLinesOfAllFilesAndRemembersWhatWasAsked) {
         click(dialog, "Find");
     });
     ide.run(Command::findInFiles);
-    EXPECT_EQ(outputWindow().text(), "Searching for 'visits' in *.kbs,*.kbh,*.kc,*.kh,*.htm,*.html,*.txt...\n"
+    EXPECT_EQ(outputWindow().text(), "Searching for 'visits' in *.*...\n"
                                      "  (prj)\\main.kbs(7):  Public Dim visits As Word\n"
                                      "  (prj)\\index.html(9):  visits = visits + 1\n"
                                      "  (prj)\\index.html(26):  <p>This is visit number <? put(str(visits)) ?>.</p>\n"
@@ -110,15 +110,14 @@ TEST_F(Searching, ListsTheLinesOfAllFilesAndRemembersWhatWasAsked) {
     open({{"main.kbs", ""}});
     answers.expect("Find in Files", [](QWidget& dialog) {
         EXPECT_EQ(widgetNamed<QComboBox>(dialog, "Find what:").currentText(), "visits");
-        EXPECT_EQ(widgetNamed<QComboBox>(dialog, "In file types:").count(), 9);
+        EXPECT_EQ(widgetNamed<QComboBox>(dialog, "In file types:").count(), 8);
         EXPECT_TRUE(widgetNamed(dialog, "Whole words only").isChecked());
         click(dialog, "Find");
     });
     app().preferences.CanClearOutput = false;
     outputWindow().Print("before\n");
     ide.run(Command::findInFiles);
-    EXPECT_EQ(outputWindow().text(),
-              "before\n\nSearching for 'visits' in *.kbs,*.kbh,*.kc,*.kh,*.htm,*.html,*.txt...\nNo matches found.\n");
+    EXPECT_EQ(outputWindow().text(), "before\n\nSearching for 'visits' in *.*...\nNo matches found.\n");
 }
 
 TEST_F(Searching, ReadsWhatTheUserWouldSee) {
