@@ -30,6 +30,11 @@ struct Constants : testing::Test, Forms {
         if (!does) ADD_FAILURE() << files::readText(form.path());
         return does;
     }
+    // On a busy computer the window comes before its page.
+    static void awaitPage(QWidget& dialog) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        ASSERT_TRUE(eventually([] { return QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool(); }));
+    }
     // With the rules of the real script.
     CXTextDoc& showRules() {
         addHandler("rules", files::readText(handlerFile("constants/constants.js")), "");
@@ -161,9 +166,7 @@ TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {
     EXPECT_NE(errorsOfItsUser(), 0u);
     DialogAnswers answers;
     answers.expect("Add Constant", [](QWidget& dialog) {
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-        // On a busy computer the window comes before its page.
-        ASSERT_TRUE(eventually([] { return QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool(); }));
+        awaitPage(dialog);
         type("a");
         press(Qt::Key_Return);
         type("B"); // in place of the refused name
@@ -178,6 +181,38 @@ TEST_F(Constants, AreAddedInADialogThatRefusesATakenName) {
     ASSERT_TRUE(eventually([&] { return form.IsModified(); }));
     EXPECT_TRUE(comesToSave(form, "Const A = 1\nConst B = -5\n"));
     EXPECT_EQ(errorsOfItsUser(), 0u);
+}
+
+TEST_F(Constants, AreNumbersWhenTheyLookSoUnlessAKindIsChosen) {
+    std::string content = "Const FIRST = 1\n";
+    CXTextDoc& form = showFile(content);
+    const struct {
+        const char* typed;
+        bool isTextChosen;
+        const char* line;
+    } cases[] = {{"20", false, "Const A = 20\n"},
+                 {"20 m", false, "Const B = \"20 m\"\n"},
+                 {"0123", false, "Const C = \"0123\"\n"},
+                 {"123", true, "Const D = \"123\"\n"},
+                 {"4915112345678", false, "Const E = \"4915112345678\"\n"}};
+    for (const auto& [typed, isTextChosen, line] : cases) {
+        DialogAnswers answers;
+        answers.expect("Add Constant", [&](QWidget& dialog) {
+            awaitPage(dialog);
+            type(QString(line[6]));
+            press(Qt::Key_Tab);
+            press(Qt::Key_Tab);
+            type(typed);
+            if (isTextChosen) {
+                press(Qt::Key_Tab, Qt::ShiftModifier);
+                press(Qt::Key_Left);
+            }
+            press(Qt::Key_Return);
+        });
+        regainFocus();
+        press(Qt::Key_A, Qt::AltModifier);
+        EXPECT_TRUE(comesToSave(form, content += line));
+    }
 }
 
 TEST_F(Constants, AreOfferedForANewFile) {
