@@ -24,7 +24,7 @@ QString contentStyles() {
     return QString("hr { background-color: #c0c0c0; }"
                    ".const_value { white-space: pre-wrap; }"
                    ".hex_view { font-family: '%1'; font-size: 8pt; background-color: white; }"
-                   ".hex_view td { padding: 1px 1px 1px 2px; letter-spacing: -0.5px; }")
+                   ".hex_view td { padding: 1px 1px 1px 2px; letter-spacing: -0.5px; white-space: nowrap; }")
         .arg(look::fixedFont("Courier New").family());
 }
 
@@ -70,7 +70,7 @@ void CHtmlTooltip::LayOut(const QString& html) {
     content_.setTextWidth(-1);
     const int width = std::min(int(std::ceil(content_.idealWidth())), widest - 2 * margin);
     content_.setTextWidth(width);
-    resize(width + 2 * margin, int(std::ceil(content_.size().height())) + 2 * margin);
+    resize(int(std::ceil(content_.size().width())) + 2 * margin, int(std::ceil(content_.size().height())) + 2 * margin);
     setAccessibleDescription(content_.toPlainText());
 
     // Corners can be translucent only where a compositor runs.
