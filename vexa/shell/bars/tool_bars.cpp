@@ -56,6 +56,7 @@ QToolBar* newToolBar(const QString& title) {
     auto* bar = new QToolBar(title);
     bar->setObjectName(title);
     bar->setIconSize({22, 22});
+    bar->setAttribute(Qt::WA_ShowWithoutActivating); // floating, it would take the keys from the source
     return bar;
 }
 

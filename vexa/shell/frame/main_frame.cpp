@@ -243,12 +243,12 @@ void CMainFrame::activated() {
         QTimer::singleShot(100, this, [this] { activated(); });
 }
 
-// A pane or a bar has a window that window managers don't know while it is dragged, and KDE's would never give that the
-// keys later on. So it gets a new one where it is dropped.
-static void endDraggedWindow(QObject* watched) {
-    const auto* window = qobject_cast<QWidget*>(watched);
-    const bool isDragged = window && window->windowFlags() & Qt::X11BypassWindowManagerHint;
-    if (isDragged && window->windowHandle()) window->windowHandle()->destroy();
+// Window managers don't know the window of a pane or a bar while it is dragged, and KDE's would never give that the
+// keys later on; it may also lose one that is hidden and shown at once. So each part is shown again in a new one.
+static void endFloatingWindow(QObject* watched) {
+    const auto* part = qobject_cast<QWidget*>(watched);
+    const bool canFloat = qobject_cast<const QDockWidget*>(part) || qobject_cast<const QToolBar*>(part);
+    if (canFloat && part->isWindow() && part->windowHandle()) part->windowHandle()->destroy();
 }
 
 // The modifier and lock keys, whichever window gets them, and the end of the session.
@@ -260,7 +260,7 @@ bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
         layout()->setEnabled(true);
         panes_->LoadPaneVisibility({});
     }
-    if (event->type() == QEvent::Hide) endDraggedWindow(watched);
+    if (event->type() == QEvent::Hide && !event->spontaneous()) endFloatingWindow(watched); // not when minimized
     if (event->type() == QEvent::Hide && watched->isWindowType()) QTimer::singleShot(300, this, findKeys);
     if (event->type() == QEvent::Quit) {
         isLoggedOut_ = hasAgreedToLogout_;
