@@ -127,7 +127,8 @@ bool CVEXAApp::CanEditDocument(IPlixItem* item) {
     if (locked && !atRest) return false;
     TypeAhead keys;
     if (locked) {
-        if (!user.ask("This file is currently locked. Would you like to unlock it?")) return false;
+        const std::string others = isLibraryItem(*item) ? "\nOther projects use the source library, too." : "";
+        if (!user.ask("This file is currently locked. Would you like to unlock it?" + others)) return false;
         projects->SetItemLock(*item, false);
     } else if (!session.ConfirmStop()) {
         return false;
