@@ -168,6 +168,9 @@ TEST_F(Stories, APasswordIsAskedForOnceInAll) {
 TEST_F(Stories, AReleaseBuildRunsByItself) {
     open("Sub on_sys_init()\n    stor.write(\"was here\", 1)\nEnd Sub\n");
     auto& mode = widgetNamed<QComboBox>(app().frame(), "Build Mode");
+    QWheelEvent turn({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&mode, &turn);
+    EXPECT_EQ(mode.currentText(), "Debug");
     QTest::keyClick(&mode, Qt::Key_Down);
     EXPECT_EQ(statePane().palette().color(QPalette::Window), QColor("#FFDE82"));
     press("F5");

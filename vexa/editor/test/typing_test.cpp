@@ -150,6 +150,17 @@ TEST_F(Typing, CommentsInOneStep) {
     }
 }
 
+TEST_F(Typing, OnlyTheEditorInUseComments) {
+    open({{"main.kbs", ""}});
+    set("a|");
+    app().frame().pane(Command::outputPane).ShowPane(true, true);
+    QTest::keyClick(&app().frame(), Qt::Key_K, Qt::ControlModifier);
+    EXPECT_EQ(editor().GetText(), "a");
+    editor().setFocus();
+    QTest::keyClick(&app().frame(), Qt::Key_K, Qt::ControlModifier);
+    EXPECT_EQ(editor().GetText(), "'a");
+}
+
 TEST_F(Typing, BlocksAndTheClipboardTakeTheFilesLineEnd) {
     open({{"main.kbs", ""}});
     const std::pair<const char*, const char*> blocks[] = {

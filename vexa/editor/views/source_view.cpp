@@ -49,8 +49,10 @@ void CSourceView::addCommands() {
     const auto on = [this](Command command, std::function<void()> run) -> CommandRouter::Handler& {
         return app().commands.on(this, command, std::move(run));
     };
-    on(Command::comment, [this] { Comment(editor()); });
-    on(Command::uncomment, [this] { Uncomment(editor()); });
+    // Ctrl+K is for searching in browsers, and empties a line's rest in fields: from there it would change the source.
+    const auto isInUse = [this] { return isAncestorOf(app().commands.lastFocus()); };
+    on(Command::comment, [this] { Comment(editor()); }).enabledIf(isInUse);
+    on(Command::uncomment, [this] { Uncomment(editor()); }).enabledIf(isInUse);
     on(Command::toggleBookmark, [this] { lineMarks_.ToggleBookmark(editor().GetCurrentLine()); });
     on(Command::toggleBreakpoint, [this] { app().breakpoints.toggle(item_, editor().GetCurrentLine()); });
     on(Command::runToCursor, [this] { app().session.RunToCursor(addressOfCaretLine()); }).enabledIf([] {

@@ -90,6 +90,7 @@ CFileView::CFileView() : CMultiTree("No project is open") {
         if (!files::isFile(path) || !look::openOutside(QUrl::fromLocalFile(toQt(path)))) tellUnopened(*caretItem());
     };
     app().commands.on(this, Command::openWithEditor, openOutside).enabledIf([this] { return bool(caretItem()); });
+    app().commands.on(this, Command::selectAll, [this] { selectAll(); });
 
     ProjectEvents& project = app().projectEvents;
     project.opened.listen(listening_, [this] { Build(); });
@@ -232,9 +233,23 @@ bool CFileView::showTip(QTreeWidgetItem& row, bool, const QRect& anchor) {
     return !note.isEmpty();
 }
 
+// Elsewhere F2 goes to the next bookmark, where the new name would be typed into the source.
+bool CFileView::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride ||
+        static_cast<QKeyEvent*>(event)->keyCombination() != QKeyCombination(Qt::Key_F2))
+        return CMultiTree::event(event);
+    event->accept();
+    return true;
+}
+
 void CFileView::keyPressEvent(QKeyEvent* event) {
-    if (event->key() != Qt::Key_Insert && event->key() != Qt::Key_Delete) return CMultiTree::keyPressEvent(event);
-    app().commands.run(event->key() == Qt::Key_Insert ? Command::addExistingFile : Command::removeFile, this);
+    if (state() == EditingState) return CMultiTree::keyPressEvent(event); // the field of the new name had no use for it
+    switch (event->key()) {
+    case Qt::Key_Insert: return void(app().commands.run(Command::addExistingFile, this));
+    case Qt::Key_Delete: return void(app().commands.run(Command::removeFile, this));
+    case Qt::Key_F2: return void(app().commands.run(Command::renameFile, this));
+    default: return CMultiTree::keyPressEvent(event);
+    }
 }
 
 static std::vector<std::string> pathsIn(const QDropEvent& event) {

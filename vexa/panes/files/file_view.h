@@ -26,6 +26,7 @@ protected:
     void activate(QTreeWidgetItem& row) override;
     Menu menuFor(QTreeWidgetItem* row) override;
     bool showTip(QTreeWidgetItem& row, bool isOverIcon, const QRect& anchor) override;
+    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;

@@ -86,8 +86,6 @@ void COutput::applyColours() {
 
 void COutput::addCommands() {
     CommandRouter& commands = app().commands;
-    for (const Command change : {Command::undo, Command::redo})
-        commands.on(this, change, [] {}).enabledIf([] { return false; });
     commands.on(this, Command::copy, [this] { Copy(); }).enabledIf([this] { return hasSelection(); });
     commands.on(this, Command::selectAll, [this] { SelectAll(); });
     commands.on(this, Command::stickToBottom, [this] { stickToBottom(); });

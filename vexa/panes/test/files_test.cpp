@@ -9,6 +9,7 @@
 
 using namespace vexa;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::StartsWith;
 
 namespace {
@@ -54,15 +55,19 @@ TEST_F(FilesPane, ShowsEachFileInItsGroupWithWhatIsSpecialAboutIt) {
     EXPECT_EQ(below("Header"), "page.kbh");
     EXPECT_EQ(below("HTML"), "index.html (BASIC)");
     EXPECT_EQ(below("Resource"), "style.css");
-    EXPECT_EQ(below("Libraries/Source"), "dates.kbs - lib");
+    EXPECT_EQ(below("Libraries/Source"), "dates.kbs - lib, lock");
+    EXPECT_EQ(row("Libraries/Source/dates").foreground(0).color().name(), "#808080");
     EXPECT_EQ(selected(), "main.kbs ");
     EXPECT_EQ(app().projectTree->selectedKind(), "basic");
     EXPECT_EQ(noteOf(row("Header")), "");
 
-    com::check(app().project->FindItem("dates.kbs")->put_Condition(Bstr("1")));
+    const Ref<IPlixItem> library = app().project->FindItem("dates.kbs");
+    ide.user.answers = {false};
+    EXPECT_FALSE(app().CanEditDocument(library.get()));
+    EXPECT_THAT(ide.user.heard, ElementsAre(EndsWith("unlock it?\nOther projects use the source library, too.")));
+    com::check(library->put_Condition(Bstr("1")));
     runOn(row("Libraries/Source/dates"), Command::lockFile);
-    EXPECT_EQ(below("Libraries/Source"), "dates.kbs - #if, lib, lock");
-    EXPECT_EQ(row("Libraries/Source/dates").foreground(0).color().name(), "#808080");
+    EXPECT_EQ(below("Libraries/Source"), "dates.kbs - #if, lib");
 
     files::replace(folder + "lonely.kbh", "");
     files::replace(folder + "logo.PNG", "");
@@ -184,16 +189,21 @@ TEST_F(FilesPane, RenamesEachOfTwoFilesOfOneName) {
 TEST_F(FilesPane, RemovesRenamesAndAddsFiles) {
     openFour();
     clickOn(row("Source/a"));
+    QTest::keyClick(&tree(), Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(selected(), "a.kbs B.kbs c.kc d.kbs ");
+    clickOn(row("Source/a"));
     clickOn(row("Source/c"), Qt::ControlModifier);
     QTest::keyClick(&tree(), Qt::Key_Delete);
     EXPECT_EQ(below("Source"), "B.kbs|d.kbs");
 
     app().documents.OpenItem(*app().project->FindItem("B.kbs"));
     regainFocus();
-    runOn(row("Source/B"), Command::renameFile);
+    clickOn(row("Source/B"));
+    QTest::keyClick(&tree(), Qt::Key_F2);
     auto* name = tree().findChild<QLineEdit*>();
     ASSERT_TRUE(name);
-    QTest::keyClicks(name, "e"); // the extension stays
+    QTest::keyClicks(name, "e");       // the extension stays
+    QTest::keyClick(name, Qt::Key_F2); // it is being renamed already
     QTest::keyClick(name, Qt::Key_Return);
     ASSERT_TRUE(eventually([] { return below("Source") == "d.kbs|e.kbs"; }));
     EXPECT_TRUE(files::exists(folder + "e.kbs"));

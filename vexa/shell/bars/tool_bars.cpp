@@ -30,6 +30,8 @@ public:
     }
 
 private:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); } // or a turn in passing would change the mode
+
     void UpdateBuildModeCombo() {
         const State state = app().session.state();
         setEnabled(isAtRest(state));

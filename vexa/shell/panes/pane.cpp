@@ -79,7 +79,8 @@ CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, Ed
 void CVexaDockablePane::setContent(QWidget* view) {
     view->setAccessibleName(windowTitle());
     // Else they would go to the source behind the pane.
-    for (const Command command : {Command::cut, Command::copy, Command::paste})
+    for (const Command command :
+         {Command::cut, Command::copy, Command::paste, Command::undo, Command::redo, Command::selectAll})
         app().commands.on(holder_, command, [] {}).enabledIf([] { return false; });
     holder_->layout()->addWidget(view);
     holder_->setFocusProxy(view);

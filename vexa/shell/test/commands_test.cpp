@@ -13,13 +13,15 @@ TEST(Commands, GoToTheFocusFirstAndDoNothingWhenDisabled) {
     std::string done;
     bool isEnabled = true;
     app().commands.on(Command::comment, [&] { done += "application "; });
-    app().commands.on(Command::paste, [&] { done += "into the source behind the pane "; });
+    for (const Command command : {Command::paste, Command::undo, Command::selectAll})
+        app().commands.on(command, [&] { done += "in the source behind the pane "; });
     app().commands.on(field, Command::comment, [&] { done += "field "; }).enabledIf([&] { return isEnabled; });
 
     ide.run(Command::comment);
     app().frame().pane(Command::watchPane).ShowPane(true, true);
     ide.run(Command::comment);
-    ide.run(Command::paste);
+    for (const Command command : {Command::paste, Command::undo, Command::selectAll})
+        ide.run(command);
     isEnabled = false;
     ide.run(Command::comment);
     delete field;
