@@ -104,14 +104,13 @@ void CChatTutorials::ShowSelectDeviceHint() {
 
 void CChatTutorials::OnProjectReady() {
     if (isDone(step::runProject)) return;
-    say("<i>Now you can compile, upload, and run your project on the target device! "
-        "The simulated one may lie behind this window.</i><br><br>",
-        Command::run);
+    say("<i>Now you can compile, upload, and run your project on the target device!</i><br><br>", Command::run);
 }
 
 void CChatTutorials::OnFirstRun() {
     if (isDone(step::runProject)) return;
     markDone({step::runProject, step::deviceExplorer});
+    say("<i>No device to be seen? The simulated one may lie behind this window.</i>");
     if (hasSearchService())
         say("<i>That was simple, right?<br><br>You can ask me questions - type them below and press <b>Enter</b>."
             "<br><br>For example, search for </i><b>Integer</b>.");
