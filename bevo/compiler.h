@@ -171,7 +171,7 @@ private:
     };
 
     const CompilerOptions& options;
-    const std::string replacedFile; // what the output takes the place of; looking for none in each include is slow
+    const std::string replacedFile; // what the output replaces; looked for once, which takes long where there is none
     CPreProcessor preprocessor;
     bool inPlatformHeader = false;
     SourceText commandLine;                 // where errors are before anything is read: line 0
