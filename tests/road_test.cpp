@@ -243,7 +243,7 @@ TEST(Road, TheBuzzerIsHeardThoughTheDeviceMayCapturePackets) {
     const std::string output = runAlone(home, "mkfifo ~/heard; mkdir ~/bin; chmod -R a+rwx ~ " + project / "" + R"(
         mount --bind /usr/bin /mnt; ln -s /mnt/* ~/bin; ln -sf ~/paplay ~/bin; mount --bind ~/bin /usr/bin
         setpriv --reuid 1 --regid 1 --clear-groups --inh-caps +net_raw --ambient-caps +net_raw launch )" +
-                                                  project.image() + "; timeout 9 cat ~/heard")
+                                                  project.image() + "; timeout 9 head -c 4 ~/heard")
                                    .output;
     EXPECT_THAT(output, testing::EndsWith("/lamps\nRIFF"));
 }
