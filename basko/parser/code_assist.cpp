@@ -53,6 +53,7 @@ bool CParser::IsNextBeforeMarker() { return !Peek().IsLast() && Peek().IsBeforeM
 // The marker stands right behind what has been read, and no indented line follows, which would be the block's body.
 bool CParser::SnippetAllowed(const TSrcPos& opener) {
     if (codeAssist != EKvCodeAssist_Snippet || last_.line != markerLine) return false;
+    if (OperatorOf(last_.code) != basic::Operator::none) return false; // "If a Or" goes on in the next line
     const TToken& next = Peek();
     if (next.marker != kpp::markerAtStart && next.marker != kpp::markerFirstAfter) return false;
     if (!next.IsLast() && next.pos.line > opener.line && next.pos.column > opener.column) return false;

@@ -126,6 +126,7 @@ TEST(Snippet, CompletesTheBlockThatLacksItsEnd) {
                       {"enum e|\nend enum", "none"},
                       {"sub s\n if n then|\n else\n end if\nend sub", "none"},
                       {"sub s\n if n| then n = 1", "none"},
+                      {"sub s\n if n or", "none"},
                       {"sub s\n select case k|\n end select", "none"},
                       {"sub s\n select case n|\n case 1\n  next\n end select", "none"},
                       {"sub s\n for n = 1 to 2|\n next", "none"},

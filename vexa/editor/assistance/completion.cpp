@@ -46,7 +46,7 @@ void Completion::ShowAutoComplete(IKvAutoComplete* answer, LONG flags) {
     if (const CompletionEntry* only = flags & ask::alwaysList ? nullptr : list.singleMatch(prefix()))
         insert(*only, true);
     else if (list.size() > 0)
-        open(std::move(list));
+        open(std::move(list), flags & ask::byCommand);
 }
 
 // The parser names a structure also where a whole one is to be assigned, and offers words everywhere.
@@ -76,13 +76,13 @@ bool Completion::isCaretInWord() const {
     return start_ <= editor_.GetCurrentPos() && editor_.GetCurrentPos() <= wordEnd();
 }
 
-void Completion::open(CompletionList list) {
+void Completion::open(CompletionList list, bool isAskedFor) {
     if (!popup_)
         popup_ = std::make_unique<CVexaAutoCompleteCtrl>(
             &editor_, *editor_.language(),
             [this](const CompletionEntry& entry) { insert(entry, settings_.AutoCompleteOverwrite); });
     const QPoint corner = editor_.viewport()->mapToGlobal(editor_.PointFromPosition(start_));
-    popup_->open(std::move(list), prefix(), {corner, QSize(0, editor_.TextHeight())});
+    popup_->open(std::move(list), prefix(), {corner, QSize(0, editor_.TextHeight())}, isAskedFor);
 }
 
 void Completion::close() {

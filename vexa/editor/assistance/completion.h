@@ -28,7 +28,7 @@ private:
     int wordEnd() const;
     bool isCaretInWord() const;
     std::string prefix() const { return editor_.GetText({start_, editor_.GetCurrentPos()}); }
-    void open(CompletionList list);
+    void open(CompletionList list, bool isAskedFor);
     void insert(const CompletionEntry& entry, bool replacesWholeWord);
     std::string_view parenthesesFor(const CompletionEntry& entry) const;
     int lengthOfOpenerAt(int position) const;

@@ -1,6 +1,7 @@
 #include "vexa/editor/assistance/completion_list.h"
 
 #include "system/text.h"
+#include "vexa/core/languages.h"
 
 #include <unordered_set>
 

@@ -58,8 +58,9 @@ CVexaAutoCompleteCtrl::CVexaAutoCompleteCtrl(QWidget* owner, const LanguageDefin
     connect(this, &QListView::doubleClicked, [this] { app().attempt([this] { chooseSelected(); }); });
 }
 
-void CVexaAutoCompleteCtrl::open(CompletionList list, std::string_view prefix, const QRect& word) {
+void CVexaAutoCompleteCtrl::open(CompletionList list, std::string_view prefix, const QRect& word, bool isAskedFor) {
     word_ = word;
+    isAskedFor_ = isAskedFor;
     rows_->beginResetModel();
     rows_->list = std::move(list);
     rows_->endResetModel();
@@ -123,11 +124,14 @@ bool CVexaAutoCompleteCtrl::PreTranslateKey(const QKeyEvent& event) {
     if (event.modifiers() & Qt::ControlModifier) return false;
     switch (event.key()) {
     case Qt::Key_Return:
-    case Qt::Key_Enter: return chooseSelected();
-    case Qt::Key_Up: return moveSelection(-1), true;
-    case Qt::Key_Down: return moveSelection(1), true;
-    case Qt::Key_PageUp: return moveSelection(1 - mostRows), true;
-    case Qt::Key_PageDown: return moveSelection(mostRows - 1), true;
+    case Qt::Key_Enter: {
+        const bool endsLine = isTypedOut() && !isAskedFor_;
+        return chooseSelected() && !endsLine;
+    }
+    case Qt::Key_Up: return moveSelection(-1);
+    case Qt::Key_Down: return moveSelection(1);
+    case Qt::Key_PageUp: return moveSelection(1 - mostRows);
+    case Qt::Key_PageDown: return moveSelection(mostRows - 1);
     case Qt::Key_Space:
     case Qt::Key_Semicolon:
         if (!chooseSelected()) dismiss();
@@ -135,9 +139,19 @@ bool CVexaAutoCompleteCtrl::PreTranslateKey(const QKeyEvent& event) {
     return false;
 }
 
-void CVexaAutoCompleteCtrl::moveSelection(int rows) {
-    const int from = selectionModel()->hasSelection() ? currentIndex().row() : -1;
+bool CVexaAutoCompleteCtrl::isTypedOut() const {
+    return selectionModel()->hasSelection() &&
+           isSameWord(language_.kind, prefix_, rows_->list[currentIndex().row()].name);
+}
+
+// Where the typed word leaves nothing to choose, the key moves the caret, unless the user has asked for the list.
+bool CVexaAutoCompleteCtrl::moveSelection(int rows) {
+    const bool isSelected = selectionModel()->hasSelection();
+    const bool isSettled = isSelected ? rows_->rowCount() == 1 && isTypedOut() : !prefix_.empty();
+    if (isSettled && !isAskedFor_) return false;
+    const int from = isSelected ? currentIndex().row() : -1;
     setCurrentIndex(rows_->index(std::clamp(from + rows, 0, rows_->rowCount() - 1)));
+    return true;
 }
 
 bool CVexaAutoCompleteCtrl::chooseSelected() {

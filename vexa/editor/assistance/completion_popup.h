@@ -14,7 +14,7 @@ public:
     CVexaAutoCompleteCtrl(QWidget* owner, const LanguageDefinition& language, Choose choose);
 
     // `word` is the place on the screen where it begins, one line high.
-    void open(CompletionList list, std::string_view prefix, const QRect& word);
+    void open(CompletionList list, std::string_view prefix, const QRect& word, bool isAskedFor);
     void filter(std::string_view prefix);
     void dismiss();
 
@@ -28,7 +28,8 @@ private:
     void narrowTo(std::string_view prefix);
     void fit();
     int widestRow() const;
-    void moveSelection(int rows);
+    bool isTypedOut() const;
+    bool moveSelection(int rows);
     bool chooseSelected();
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
 
@@ -37,6 +38,7 @@ private:
     Rows* const rows_;
     std::string prefix_;
     QRect word_;
+    bool isAskedFor_ = false;
     CHoverTip description_;
 };
 

@@ -32,14 +32,61 @@ void Braces::watchEditor() {
     });
 }
 
+void Braces::watchBlock(TextRange block, char habit) {
+    const int closer = block.end - 1;
+    if (editor_.GetCharAt(block.end) == ';') pairs_.push_back({block.start, block.end++});
+    pairs_.push_back({block.start, closer});
+    markCloser();
+    newBlock_ = {block, habit, editor_.version(), editor_.GetCurrentPos()};
+}
+
 bool Braces::typeOver(char character) {
     forgetPairsLeft();
-    const int caret = editor_.GetCurrentPos();
-    if (pairs_.empty() || pairs_.back().closer != caret || editor_.GetCharAt(caret) != character ||
-        editor_.hasSelection() || literalAround(caret).isEscaping)
+    const std::optional<Pair> pair = innermostPair();
+    if (!pair || editor_.hasSelection()) return false;
+    const int caret = editor_.GetCurrentPos(), closer = pair->closer;
+    if (const NewBlock made = std::exchange(newBlock_, {});
+        character == made.habit && made.version == editor_.version() && made.caret == caret) {
+        if (character == '{') editor_.DeleteRange(made.block); // and it is made anew
+        return character != '{';
+    }
+    if (editor_.GetCharAt(closer) != character) return false;
+    if (character == '}' && endsBlock(*pair, caret)) {
+        const int line = editor_.GetCurrentLine(), last = editor_.LineFromPosition(closer);
+        const TextRange emptyLines{editor_.GetLineEndPosition(line - 1), editor_.GetLineEndPosition(last - 1)};
+        editor_.DeleteRange(editor_.isBlank(line) ? emptyLines : TextRange{caret, closer});
+    } else if (caret != closer || literalAround(caret).isEscaping) {
         return false;
-    editor_.MoveCaret(caret + 1);
+    }
+    editor_.MoveCaret(innermostPair()->closer + 1);
     forgetPairsLeft();
+    return true;
+}
+
+// Its "}" stands below, with only white space between. An inner block may lack its own: that of an "if" which was put
+// before some of the lines.
+bool Braces::endsBlock(Pair pair, int caret) const {
+    const auto [opener, closer] = pair;
+    if (!std::ranges::all_of(editor_.GetText({caret, closer}), isSpace) || literalAround(caret).quote ||
+        (editor_.isInComment(caret - 1) && editor_.GetText({caret - 2, caret}) != "*/"))
+        return false;
+    const TextKind kind = editor_.kindOfCharacterAt(closer);
+    const std::string body = editor_.GetText({opener + 1, caret});
+    int open = 0;
+    for (size_t at = body.find_first_of("{}"); at != body.npos; at = body.find_first_of("{}", at + 1)) {
+        const int position = opener + 1 + int(at);
+        if (editor_.kindOfCharacterAt(position) != kind || literalAround(position).quote) continue;
+        open += body[at] == '{' ? 1 : -1;
+    }
+    return open <= 0;
+}
+
+bool Braces::deleteEmptyPair() {
+    forgetPairsLeft();
+    const int caret = editor_.GetCurrentPos();
+    const std::optional<Pair> pair = innermostPair();
+    if (!pair || editor_.hasSelection() || pair->opener != caret - 1 || pair->closer != caret) return false;
+    editor_.DeleteRange({caret - 1, caret + 1});
     return true;
 }
 
@@ -53,11 +100,12 @@ void Braces::complete(char character) {
     if (character == '"') return completeQuote(position);
 
     const char next = editor_.GetCharAt(position + 1);
-    const bool isFree = position + 1 == editor_.GetLength() || isSpace(next);
+    const bool isAnew = character == '{' && next == '}'; // for the old one's partner
+    const bool isFree = position + 1 == editor_.GetLength() || isSpace(next) || (isOneOf(next, ")]}") && !isAnew);
     if (character == '{') {
         const std::string rest = editor_.GetText({position + 1, editor_.GetLineEndPosition(editor_.GetCurrentLine())});
         if (isFree && !text::trim(rest).starts_with("?>")) completeBlock(position);
-    } else if (isFree || isOneOf(next, ")]}")) {
+    } else if (isFree) {
         close(position, character == '(' ? ")" : "]");
     }
 }
@@ -98,8 +146,8 @@ auto Braces::literalAround(int position) const -> OpenLiteral {
 void Braces::leaveBlocksOpen() {
     const int caret = editor_.GetCurrentPos();
     if (!editor_.isPage() || editor_.GetText({caret - 2, caret}) != "?>") return;
-    while (!pairs_.empty()) {
-        const auto [opener, closer] = pairs_.back();
+    while (const std::optional<Pair> pair = innermostPair()) {
+        const auto [opener, closer] = *pair;
         if (editor_.kindOfCharacterAt(opener) != TextKind::code || editor_.GetCharAt(closer) != '}' ||
             !std::ranges::all_of(editor_.GetText({caret, closer}), isSpace))
             return;
@@ -112,16 +160,22 @@ void Braces::completeQuote(int position) {
     if (isSpace(next) || next == ')') close(position, "\"");
 }
 
-// Alone on its line it becomes three lines.
+// Alone on its line it becomes three lines, unless a row of values begins.
 void Braces::completeBlock(int position) {
     const int line = editor_.GetCurrentLine();
     const TextRange whole = editor_.rangeOfLine(line);
-    if (editor_.isEmbedded() || editor_.GetLineIndentPosition(line) != position ||
+    int before = whole.start - 1;
+    while (before >= 0 && (isSpace(editor_.GetCharAt(before)) || editor_.isInComment(before)))
+        --before;
+    if (editor_.isEmbedded() || isOneOf(editor_.GetCharAt(before), "{[,") ||
+        editor_.GetLineIndentPosition(line) != position ||
         !std::ranges::all_of(editor_.GetText({position + 1, whole.end}), isSpace))
         return close(position, "}");
     const std::string newLine = std::string(editor_.lineEnd()) + editor_.GetText({whole.start, position});
-    close(position, newLine + "\t" + newLine + "}");
+    const std::string rest = newLine + "\t" + newLine + "}";
+    editor_.InsertText(position + 1, rest);
     editor_.MoveCaret(editor_.GetLineEndPosition(line + 1));
+    watchBlock({position, position + 1 + int(rest.size())}, '\n');
 }
 
 void Braces::close(int position, const std::string& closing) {
@@ -130,17 +184,32 @@ void Braces::close(int position, const std::string& closing) {
     markCloser();
 }
 
+auto Braces::innermostPair() const -> std::optional<Pair> {
+    const int caret = editor_.GetCurrentPos();
+    const auto isAround = [caret](Pair pair) { return pair.opener < caret && caret <= pair.closer; };
+    const auto found = std::find_if(pairs_.rbegin(), pairs_.rend(), isAround);
+    return found == pairs_.rend() ? std::nullopt : std::optional(*found);
+}
+
+// Who comes back into a block still finds its end there. In a page "?>" would take it away.
 void Braces::forgetPairsLeft() {
     const int caret = editor_.GetCurrentPos();
-    const auto isLeft = [caret](Pair pair) { return caret <= pair.opener || caret > pair.closer; };
-    if (std::erase_if(pairs_, isLeft) || (isCloserMarked_ && pairs_.empty())) markCloser();
+    const auto isBlock = [this](Pair pair) {
+        return editor_.GetCharAt(pair.opener) == '{' &&
+               editor_.LineFromPosition(pair.opener) != editor_.LineFromPosition(pair.closer);
+    };
+    std::erase_if(pairs_, [&](Pair pair) {
+        return (caret <= pair.opener || caret > pair.closer) && (editor_.isPage() || !isBlock(pair));
+    });
+    const std::optional<Pair> pair = innermostPair();
+    if (pair ? !editor_.HasIndicator(indicator::closer, pair->closer) : isCloserMarked_) markCloser();
 }
 
 void Braces::markCloser() {
     editor_.IndicatorClear(indicator::closer);
-    isCloserMarked_ = !pairs_.empty();
-    if (isCloserMarked_)
-        editor_.IndicatorFillRange(indicator::closer, {pairs_.back().closer, pairs_.back().closer + 1});
+    const std::optional<Pair> pair = innermostPair();
+    isCloserMarked_ = pair.has_value();
+    if (pair) editor_.IndicatorFillRange(indicator::closer, {pair->closer, pair->closer + 1});
 }
 
 void Braces::highlight() {

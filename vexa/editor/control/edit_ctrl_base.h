@@ -113,6 +113,8 @@ protected:
     QByteArray fromMimeData(const QMimeData* source, bool& isRectangular) const override;
     QMimeData* toMimeData(const QByteArray& text, bool isRectangular) const override;
 
+    Braces braces_{*this};
+
 private:
     bool CanEdit();
     void noteChange(const Change& change);
@@ -140,7 +142,6 @@ private:
     const LanguageDefinition* const language_;
     const Place place_;
     std::unique_ptr<LexerHost> lexer_;
-    Braces braces_{*this};
     CScrollBarOverlay* const matchMarks_;
     std::optional<TextRange> framedHit_;
     QString composed_, ended_; // with an input method: now, and by the last click

@@ -72,6 +72,8 @@ void CSourceEditCtrlBase::keyPressEvent(QKeyEvent* event) {
         type('\t', press);
     } else if (isCharacter && isPrintable(event->text())) {
         type(event->text().toUtf8().back(), press);
+    } else if (isCharacter && event->key() == Qt::Key_Backspace && braces_.deleteEmptyPair()) {
+        finishEdit();
     } else {
         if (event->key() == Qt::Key_Escape) HighlightMatches({});
         // The component would type the "1" of Ctrl+1.
@@ -117,7 +119,7 @@ void CSourceEditCtrlBase::type(char character, const std::function<void()>& inse
     app().attempt([&] { OnCharAdded(character); });
 }
 
-// Enter before a line's text only moves the line down, with its marks.
+// Enter before a line's text only moves the line down, with its marks. Within "{}" it makes a block.
 void CSourceEditCtrlBase::breakLine() {
     const UndoGroup oneStep(*this);
     const int caret = GetCurrentPos(), start = PositionFromLine(GetCurrentLine());
@@ -127,10 +129,13 @@ void CSourceEditCtrlBase::breakLine() {
         InsertText(start, emptyLine);
         return MoveCaret(caret + int(emptyLine.size()));
     }
+    const bool isInBraces = !hasSelection() && GetText({caret - 1, caret + 1}) == "{}";
+    if (isInBraces)
+        InsertText(caret, std::string(lineEnd()) + GetText({start, GetLineIndentPosition(GetCurrentLine())}));
     send(SCI_NEWLINE);
     const int line = GetCurrentLine();
     if (rangeOfLine(line - 1).length() == 0) return;
-    send(SCI_SETLINEINDENTATION, line, GetLineIndentation(line - 1));
+    send(SCI_SETLINEINDENTATION, line, GetLineIndentation(line - 1) + (isInBraces ? GetTabWidth() : 0));
     MoveCaret(GetLineIndentPosition(line));
 }
 

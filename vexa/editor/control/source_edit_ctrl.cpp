@@ -131,6 +131,8 @@ bool CSourceEditCtrl::InsertSnippet() {
         MoveCaret(start + int(snippet.text.size())); // brings the block's end into view
         MoveCaret(start + snippet.caret);
     });
+    if (const size_t opener = snippet.text.find('{'); isInserted && opener != snippet.text.npos)
+        braces_.watchBlock({start + int(opener), start + int(snippet.text.rfind('}')) + 1}, '{');
     // Who types on before the list comes doesn't want the word ended for them.
     if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete, ask::alwaysList);
     return true;

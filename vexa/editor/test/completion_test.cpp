@@ -131,6 +131,30 @@ TEST_F(Completing, OffersWhatThePlaceAsksFor) {
     EXPECT_EQ(awaitList(), "[tools.kbh]");
     type("\n");
     EXPECT_EQ(shown(), "Include \"tools.kbh\"|\n");
+    set("|");
+    type("Dim x As word");
+    EXPECT_THAT(awaitList(), HasSubstr("[word]"));
+    type("\n");
+    EXPECT_EQ(shown(), "Dim x As word\n|");
+    for (const char* value : {"glad", "5"}) {
+        set(head + "|\n\nEnd Sub\n");
+        type("m = ");
+        EXPECT_EQ(awaitList(2), "sad glad");
+        type(value);
+        press(Qt::Key_Down); // nothing is left to choose
+        EXPECT_EQ(shown(), head + "m = " + value + "\n|\nEnd Sub\n");
+    }
+    set(head + "p.a|\nEnd Sub\n");
+    ide.run(Command::autoComplete);
+    EXPECT_EQ(awaitList(), "y x");
+    press(Qt::Key_Down);
+    type("\n");
+    EXPECT_EQ(shown(), head + "p.y|\nEnd Sub\n");
+    set(head + "q = p.|yy + 1\nEnd Sub\n");
+    ide.run(Command::autoComplete);
+    EXPECT_EQ(awaitList(), "y x");
+    type("x\n");
+    EXPECT_EQ(shown(), head + "q = p.x| + 1\nEnd Sub\n");
 }
 
 TEST_F(Completing, LeavesWhatWasTypedOut) {
@@ -147,6 +171,9 @@ TEST_F(Completing, LeavesWhatWasTypedOut) {
          "m = Quick "},
         {"main.kbs", "Dim ok As Boolean\nSub s()\n", "ok = True ", "ok = True "},
         {"main.kc", "enum mode { quick } m;\nvoid f() {\n", "m = // qu ", "m = // qu "},
+        {"main.kc", "", "void f()\n{\nswitch (1)\n{\n}\n}", "void f()\n{\n\tswitch (1)\n\t{\n\t}\n}"},
+        {"main.kc", "", "struct s\nint x;\n};", "struct s\n{\n\tint x;\n};"},
+        {"main.kc", "", "struct s\n{\nint x;\n};", "struct s\n{\n\tint x;\n};"},
     };
     for (const auto& [file, head, keys, after] : cases) {
         show(file);

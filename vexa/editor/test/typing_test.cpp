@@ -50,6 +50,7 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"|", "f(g(\"a\"))", "f(g(\"a\"))|"},
         {"|", "f(g(1), a[2]);", "f(g(1), a[2]);|"},
         {"|", "(ab\b)", "(a)|"},
+        {"|)", "a[(\"\b\b", "a[|])"},
         {"|", "(\x02\x06)", "()|)"}, // the caret has left the pair
         {"|", "(\x7F)", "()|"},
         {"(|)", ")", "()|)"},
@@ -61,7 +62,20 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"x\n\t|", "{", "x\n\t{\n\t\t|\n\t}"},
         {"x\r\n|", "{", "x\r\n{\r\n\t|\r\n}"},
         {"a = |", "{1}", "a = {1}|"},
+        {"a = |", "{\n{1, 2}, // b\n{3, 4}\n};", "a = {\n\t{1, 2}, // b\n\t{3, 4}\n};|"},
+        {"a = |", "{\n1,\n2};", "a = {\n\t1,\n\t2};|"},
+        {"|", "f(() => {\nx;\n});", "f(() => {\n\tx;\n});|"},
+        {"f() |", "{\nx;\x02\x02if (a) {\n\x06\x06\n}", "f() {\n\tif (a) {\n\tx;\n\t}|\n}"}, // not that of f
+        {"f() |", "{\nx;\x02\x02\x02\x02\x02\x06\x06\x06\x06\x06\n}", "f() {\n\tx;\n}|"},    // was left meanwhile
+        {"f() |", "{\nx; // {a}", "f() {\n\tx; // {a}|\n}"},
+        {"f() |", "{\nx; /*\n} */", "f() {\n\tx; /*\n\t} */|\n}"},
+        {"if (a)\n|", "{\nx;\n}", "if (a)\n{\n\tx;\n}|"},
+        {"\tif (x) |", "{\ny;", "\tif (x) {\n\t\ty;|\n\t}"},
+        {"f() |\n\ng", "{\nif (x) {\ny;\n}\n}", "f() {\n\tif (x) {\n\t\ty;\n\t}\n}|\n\ng"},
+        {"|", "{}", "{\n}|"},
         {"|a", "{", "{|a"},
+        {"f() |}", "{", "f() {|}"},
+        {"a = |", "{{1, 2}, {3, 4}};", "a = {{1, 2}, {3, 4}};|"},
         {"\t\ta|", "\n", "\t\ta\n\t\t|"},
         {"     a|  b", "\n", "     a\n\t |b"},
         {"|\ta", "\n", "\n|\ta"},
@@ -79,6 +93,14 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         type(keys);
         EXPECT_EQ(shown(), after) << before << " with " << keys;
     }
+    set("f() |");
+    type("{\n");
+    ide.run(Command::undo);
+    ide.run(Command::redo);
+    type("x;\n}");
+    ide.run(Command::undo);
+    type("y;\n}"); // goes on in the line where "}" was typed
+    EXPECT_EQ(shown(), "f() {\n\tx;\n\ty;\n}|");
     GetSourceViewSettings().BraceCompletion = false;
     set("|");
     type("(");
@@ -101,6 +123,9 @@ TEST_F(Typing, ClosesNothingInsideALiteralOfBasicOrOfAPage) {
         {"index.html", "<script>\n|\n</script>", "a = '(' + \"5\\\"\";", "<script>\na = '(' + \"5\\\"\";|\n</script>"},
         {"index.html", "|\n", "<a title=\"C:\\\" name='['>", "<a title=\"C:\\\" name='['>|\n"},
         {"script.js", "|\n", "f('{', \"\\\"\");", "f('{', \"\\\"\");|\n"},
+        {"script.js", "|\n", "f {\na = '{';\n}\ng {\na = '}';\n}", "f {\n\ta = '{';\n}\ng {\n\ta = '}';\n}|\n"},
+        {"index.html", "<script>\n|\n</script>", "f {\na; // {b}\n}", "<script>\nf {\n\ta; // {b}\n}|\n</script>"},
+        {"script.js", "|\n", "f {\ng {\na = '{';\n}\n}", "f {\n\tg {\n\t\ta = '{';\n\t}\n}|\n"},
     };
     for (const auto& [file, before, keys, after] : cases) {
         show(file);
