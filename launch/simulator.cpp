@@ -118,10 +118,8 @@ network::MacAddress startSimulator(std::chrono::seconds patience) {
 bool isOnCable() {
     refuseAnotherUsers(); // before anybody is asked for a password
     auto cable = adapter(hostEnd);
-    auto isThere = [](uint32_t from, uint32_t to) { return ask(from, to).has_value(); };
-    // One that is on the computer's own port hears the broadcast too.
-    return runningSimulator() && cable && cable->ip && isThere(cable->ip, cable->broadcast) &&
-           !isThere(network::loopbackAddress, network::loopbackAddress);
+    // One without the cable has the port of all the computer's addresses.
+    return runningSimulator() && cable && cable->ip && findSimulator() && !ask(cable->ip, cable->ip);
 }
 
 void prepareCable() {

@@ -110,7 +110,8 @@ void Search::report(Interview& interview) {
     interview.open = Question::none;
     Sighting& device = interview.told;
     const Whereabouts& whereabouts = devices_[device.mac];
-    if (whereabouts.isLocal) device.ip = network::loopbackAddress;
+    // On the virtual cable the simulator has an address of its own.
+    if (whereabouts.isLocal && device.ip == device.adapter.ip) device.ip = network::loopbackAddress;
     device.isReachable = whereabouts.isReachable;
     found_(device);
 }

@@ -60,7 +60,7 @@ void DeviceOperations::uploadThroughNetwork(DEVICE_EXPLORER_STATE kind) {
 void DeviceOperations::upload(const Device& device, DEVICE_EXPLORER_STATE kind) {
     // Frames that are put on an adapter never reach this computer's own sockets.
     bool byCapture = equipment_.canCapture && settings_.uploadsByCapture && !device.isServer() &&
-                     device.ip != network::ipText(network::loopbackAddress);
+                     !device.adapters.contains(network::ipText(network::loopbackAddress));
     if (!openLoader(byCapture ? u"norik.winpcapdevice" : progIdOf(device), "Unable to create network loader")) return;
     bool isForServer = device.isServer() && !isApplication(kind);
     begin(isForServer ? DXS_SERVER_FIRMWARE : kind, device.address(),

@@ -246,6 +246,10 @@ TEST_F(WithAdapters, OnTheVirtualCableAnUploadGoesByPacketCapture) {
         .create = [&](std::u16string_view progId) { return com::create<IUnknown>(created.emplace_back(progId)); }});
     const ProjectCopy counter("samples/counter");
     visit([&] {
+        EXPECT_THAT(rows(), ElementsAre(HasSubstr("|1.0.0.1|"))); // not this computer's
+        changeSettings([](QWidget& dialog) {
+            dialog.findChild<QComboBox*>()->setCurrentText("Ethernet (kavor0)"); // where it is like one far away
+        });
         clickRow(0);
         upload("Load Application Through the Network", built(counter));
         EXPECT_TRUE(eventually([&] {

@@ -112,7 +112,7 @@ bool Device::receivePacket() {
     auto size = host.transport().receive(packet_, from);
     if (!size) return false;
     auto packet = std::span(packet_).first(*size);
-    if (!host.transport().isRaw())
+    if (from != network::Address{})
         answerCommand(textOf(packet), from);
     else if (hooks.frame)
         hooks.frame(packet);
@@ -134,7 +134,7 @@ void Device::sendMachineReport() {
     std::string report = monitor.machineReport();
     if (report.empty()) return;
     auto& [mac, address] = *monitor.controller();
-    if (!host.transport().isRaw())
+    if (mac == network::MacAddress{})
         host.transport().send(bytesOf(report), address);
     else if (hooks.sendDatagram)
         hooks.sendDatagram(report, mac, address);

@@ -17,7 +17,8 @@ public:
     virtual ~Transport() = default;
     virtual bool open() = 0; // tried again every half second; what fails is logged once
     virtual bool isUp() = 0; // something is connected
-    // Raw: whole Ethernet frames for the TCP/IP stack. Otherwise: datagrams for the monitor.
+    // Raw: whole Ethernet frames for the TCP/IP stack. Otherwise, and where `from` or `to` is set: datagrams for the
+    // monitor.
     virtual bool isRaw() const = 0;
     virtual network::MacAddress macAddress() = 0;
     // The packet's size, cut to the buffer; none when nothing waits. `from` stays empty for frames.

@@ -1,8 +1,6 @@
 #include "simulator/host/computer.h"
 
 #include "simulator/device/storage.h"
-#include "simulator/host/raw_transport.h"
-#include "simulator/host/udp_transport.h"
 #include "system/bytes.h"
 #include "system/errors.h"
 #include "system/files.h"
@@ -98,24 +96,26 @@ Computer::~Computer() {
 
 // Without the right to capture packets the device is still there for uploads and debugging.
 void Computer::chooseTransport(int keptSocket) {
-    auto udp = std::make_unique<UdpTransport>(*this);
-    if (keptSocket >= 0) udp->takeOver(keptSocket);
+    const std::string adapter = settings.text("WinPcapDevice").value_or("");
     if (settings.number("UseWinPcap").value_or(0)) {
-        auto raw = std::make_unique<RawTransport>(*this, settings.text("WinPcapDevice").value_or(""));
-        networkObstacle_ = raw->obstacle();
-        if (networkObstacle_.empty()) {
-            transport_ = std::move(raw);
-            return;
-        }
+        raw_ = std::make_unique<RawTransport>(*this, adapter);
+        networkObstacle_ = raw_->obstacle();
+        if (!networkObstacle_.empty()) raw_.reset();
     }
-    isOutOfReach_ = !udp->open();
-    transport_ = std::move(udp);
+    // A firewall drops what a device on the cable answers to a broadcast, but lets through what stays on this computer.
+    const bool isOnCable = raw_ && adapter == simulator::deviceEnd;
+    port_ = std::make_unique<UdpTransport>(*this, protocol::devicePort,
+                                           isOnCable ? network::loopbackAddress : network::anyAddress);
+    if (keptSocket >= 0) port_->takeOver(keptSocket);
+    if (raw_ && !isOnCable) return port_.reset();
+    const bool isOpen = port_->open();
+    isOutOfReach_ = !raw_ && !isOpen;
+    if (isOnCable && isOpen) raw_->addPort(*port_);
 }
 
-int Computer::keepSocket() const {
-    const auto* udp = dynamic_cast<const UdpTransport*>(transport_.get());
-    return udp ? udp->keepSocket() : -1;
-}
+Transport& Computer::transport() { return raw_ ? static_cast<Transport&>(*raw_) : *port_; }
+
+int Computer::keepSocket() const { return port_ ? port_->keepSocket() : -1; }
 
 std::string Computer::serialNumber() {
     std::string number = settings.text("SerialNumber").value_or("");

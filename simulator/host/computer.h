@@ -4,6 +4,7 @@
 #include "common/protocol/simulator.h"
 #include "simulator/device/host.h"
 #include "simulator/host/beeper.h"
+#include "simulator/host/raw_transport.h"
 #include "simulator/host/storage_folder.h"
 #include "system/settings.h"
 
@@ -42,7 +43,7 @@ public:
     size_t ReadBackingFile(std::string_view name, uint32_t offset, std::span<uint8_t> bytes) override;
     size_t WriteBackingFile(std::string_view name, uint32_t offset, std::span<const uint8_t> bytes) override;
     void LogMessage(std::string_view message) override;
-    Transport& transport() override { return *transport_; }
+    Transport& transport() override;
     std::string serialNumber() override;
     void sound(bool on) override;
     void restart(RestartCause cause) override;
@@ -53,7 +54,8 @@ private:
     StorageFolder folder_;
     std::mutex logMutex_;
     std::set<std::string, std::less<>> failures_; // that were logged
-    std::unique_ptr<Transport> transport_;
+    std::unique_ptr<UdpTransport> port_;          // none when the device is on an adapter that leads elsewhere
+    std::unique_ptr<RawTransport> raw_;
     std::string networkObstacle_;
     bool isOutOfReach_ = false;
     std::mutex soundMutex_;

@@ -59,15 +59,13 @@ bool RawTransport::openAdapter(const Adapter& adapter) {
     constexpr int bufferSize = 8 << 20; // each frame takes as much as the longest
     char error[PCAP_ERRBUF_SIZE] = "";
     capture_.reset(pcap_create(adapter.name.c_str(), error));
+    pcap* capture = capture_.get();
     int result = PCAP_ERROR;
-    if (capture_) {
-        pcap_set_snaplen(capture_.get(), snapshotLength);
-        pcap_set_buffer_size(capture_.get(), bufferSize);
-        pcap_set_promisc(capture_.get(), 1);
-        pcap_set_timeout(capture_.get(), readTimeout);
-        pcap_set_immediate_mode(capture_.get(), 1);
-        result = pcap_activate(capture_.get());
-    }
+    if (capture && pcap_set_snaplen(capture, snapshotLength) == 0 && pcap_set_buffer_size(capture, bufferSize) == 0 &&
+        pcap_set_promisc(capture, 1) == 0 && pcap_set_timeout(capture, readTimeout) == 0 &&
+        pcap_set_immediate_mode(capture, 1) == 0)
+        result = pcap_activate(capture);
+    if (result >= 0) result = std::min(pcap_setnonblock(capture, 1, error), pcap_setdirection(capture, PCAP_D_IN));
     if (result < 0) {
         hasObstacle_ = result == PCAP_ERROR_PERM_DENIED;
         std::string reason = capture_ ? pcap_geterr(capture_.get()) : error;
@@ -75,8 +73,6 @@ bool RawTransport::openAdapter(const Adapter& adapter) {
         if (reason.empty()) reason = pcap_statustostr(result);
         return failToOpen(adapter.description, reason);
     }
-    pcap_setnonblock(capture_.get(), 1, error);
-    pcap_setdirection(capture_.get(), PCAP_D_IN);
     adapter_ = adapter.name;
     lastFailure_.clear();
     failures_.clear();
@@ -102,7 +98,8 @@ network::MacAddress RawTransport::macAddress() {
     return {};
 }
 
-std::optional<size_t> RawTransport::receive(std::span<uint8_t> buffer, network::Address&) {
+std::optional<size_t> RawTransport::receive(std::span<uint8_t> buffer, network::Address& from) {
+    if (auto size = port_ ? port_->receive(buffer, from) : std::nullopt) return size;
     pcap_pkthdr* header = nullptr;
     const u_char* frame = nullptr;
     int result = capture_ ? pcap_next_ex(capture_.get(), &header, &frame) : 0;
@@ -113,11 +110,13 @@ std::optional<size_t> RawTransport::receive(std::span<uint8_t> buffer, network::
     return size;
 }
 
-bool RawTransport::send(std::span<const uint8_t> frame, network::Address) {
+bool RawTransport::send(std::span<const uint8_t> frame, network::Address to) {
+    if (to != network::Address{}) return port_ && port_->send(frame, to);
     if (capture_ && pcap_inject(capture_.get(), frame.data(), frame.size()) == int(frame.size())) return true;
     return fail("Failed to send WinPcap packet");
 }
 
 void RawTransport::wait(int milliseconds) {
-    wakeup_.wait(capture_ ? pcap_get_selectable_fd(capture_.get()) : -1, milliseconds);
+    wakeup_.wait(capture_ ? pcap_get_selectable_fd(capture_.get()) : -1, milliseconds,
+                 port_ ? port_->descriptor() : -1);
 }

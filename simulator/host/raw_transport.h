@@ -1,7 +1,6 @@
 #pragma once
 
-#include "simulator/device/host.h"
-#include "simulator/host/wakeup.h"
+#include "simulator/host/udp_transport.h"
 
 #include <memory>
 #include <set>
@@ -23,6 +22,7 @@ public:
     static std::vector<Adapter> adapters(std::string& error);
     // Opens the adapter. What it gives is why the device would reach nobody; else nothing.
     std::string obstacle();
+    void addPort(UdpTransport& port) { port_ = &port; } // an open one, where commands come too
 
     bool open() override;
     bool isUp() override;
@@ -46,6 +46,7 @@ private:
     DeviceHost& log_;
     std::string adapter_;
     std::unique_ptr<pcap, Close> capture_;
+    UdpTransport* port_ = nullptr;
     std::string lastFailure_;
     std::set<std::string> failures_; // that were logged since the adapter was opened
     bool hasObstacle_ = false, wasOpen_ = false;

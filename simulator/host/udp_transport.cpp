@@ -4,10 +4,15 @@
 
 #include <cerrno>
 
+void UdpTransport::takeOver(int socket) {
+    socket_.emplace(socket);
+    if (socket_->local().ip != local_.ip) socket_.reset();
+}
+
 bool UdpTransport::open() {
     if (socket_) return true;
     try {
-        socket_.emplace(network::Address{network::anyAddress, port_});
+        socket_.emplace(local_);
     } catch (const errors::SystemError& error) {
         if (isNewFailure(binding, error.code())) log_.log("Failed to bind UDP socket (error=%d)", error.code());
         return false;

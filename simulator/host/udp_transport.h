@@ -12,10 +12,12 @@
 // gets no network of its own.
 class UdpTransport : public Transport {
 public:
-    explicit UdpTransport(DeviceHost& log, uint16_t port = protocol::devicePort) : log_(log), port_(port) {}
-    void takeOver(int socket) { socket_.emplace(socket); }
+    explicit UdpTransport(DeviceHost& log, uint16_t port = protocol::devicePort, uint32_t ip = network::anyAddress)
+        : log_(log), local_{ip, port} {}
+    void takeOver(int socket); // unless it has another address
     int keepSocket() const { return socket_ ? socket_->keep() : -1; }
     uint16_t port() const { return socket_->local().port; }
+    int descriptor() const { return socket_ ? socket_->descriptor() : -1; }
 
     bool open() override;
     bool isUp() override { return socket_.has_value(); }
@@ -23,7 +25,7 @@ public:
     network::MacAddress macAddress() override;
     std::optional<size_t> receive(std::span<uint8_t> buffer, network::Address& from) override;
     bool send(std::span<const uint8_t> packet, network::Address to) override;
-    void wait(int milliseconds) override { wakeup_.wait(socket_ ? socket_->descriptor() : -1, milliseconds); }
+    void wait(int milliseconds) override { wakeup_.wait(descriptor(), milliseconds); }
     void wake() override { wakeup_.wake(); }
 
 private:
@@ -31,7 +33,7 @@ private:
     bool isNewFailure(Action action, LONG reason) { return failures_.insert({action, reason}).second; }
 
     DeviceHost& log_;
-    uint16_t port_;
+    network::Address local_;
     std::optional<network::UdpSocket> socket_;
     std::set<std::pair<Action, LONG>> failures_; // that were logged: strangers can repeat them at will
     Wakeup wakeup_;

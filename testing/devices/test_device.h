@@ -129,7 +129,7 @@ public:
 
     // Returns the call's status.
     template <class... Arguments> uint8_t call(uint32_t number, Arguments... arguments) {
-        uint32_t position = 0;
+        [[maybe_unused]] uint32_t position = 0; // by a call without arguments
         ((memory.write(position, arguments), position += sizeof arguments), ...);
         return machine.DispatchSyscall(number);
     }

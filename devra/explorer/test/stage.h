@@ -149,14 +149,16 @@ public:
     // A letter for each row from the top: d a device, l one on this computer, s a server, u one that can't be reached.
     // Capitals are selected. The third row has the MAC address 0.0.0.0.0.3 and the IP address 10.0.0.3.
     void addRows(std::string_view rows) {
+        const std::map<std::string, std::string> none, local{{"127.0.0.1", "lo"}};
         for (int number = int(rows.size()); number > 0; --number) {
             char letter = text::lowerLetter(rows[size_t(number - 1)]);
             explorer->list.add({.kind = letter == 's' || letter == 'u' ? DeviceKind::server : DeviceKind::programmable,
                                 .key = number,
                                 .mac = text::format("0.0.0.0.0.%d", number),
-                                .ip = letter == 'l' ? "127.0.0.1" : text::format("10.0.0.%d", number),
+                                .ip = text::format("10.0.0.%d", number),
                                 .version = "<BOX-1.00.00>",
                                 .isReachable = letter == 's',
+                                .adapters = letter == 'l' ? local : none,
                                 .isSelected = letter != rows[size_t(number - 1)]});
         }
     }

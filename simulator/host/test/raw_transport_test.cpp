@@ -1,8 +1,10 @@
 // Two devices on the ends of a virtual cable, in a network of their own.
 
 #include "common/protocol/simulator.h"
+#include "simulator/host/computer.h"
 #include "simulator/host/raw_transport.h"
 #include "testing/devices/test_device.h"
+#include "testing/files/temporary_folder.h"
 #include "testing/network/cable.h"
 
 namespace {
@@ -64,6 +66,27 @@ TEST(RawTransport, LeavesACableThatIsGoneToNobody) {
             cable.receive(buffer, from);
         EXPECT_FALSE(cable.open());
         EXPECT_EQ(host.restarts.size(), 1u);
+    });
+}
+
+// While the device restarts, another user's simulator that waits for the port must not get it.
+TEST(Computer, KeepsItsPortFromOnePowerCycleToTheNext) {
+    const TemporaryFolder home;
+    setenv("HOME", (home / "").c_str(), 1);
+    settings::useFolder(home / "settings");
+    withCable([] {
+        ip("link add kavor0 type veth peer name kavor1");
+        int kept = -1;
+        for (const std::string adapter : {"", "", "kavor1", "kavor1", "right", "kavor1", ""}) {
+            Computer computer;
+            computer.settings.set("UseWinPcap", !adapter.empty());
+            computer.settings.set("WinPcapDevice", adapter);
+            computer.chooseTransport(kept);
+            kept = computer.keepSocket();
+            const std::string port = kept < 0 ? "none" : network::ipText(network::UdpSocket(dup(kept)).local().ip);
+            EXPECT_EQ(port, adapter.empty() ? "0.0.0.0" : adapter == "kavor1" ? "127.0.0.1" : "none");
+        }
+        close(kept);
     });
 }
 
