@@ -8,6 +8,7 @@
 #include <malloc.h>
 #include <poll.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 namespace {
 

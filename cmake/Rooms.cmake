@@ -168,9 +168,10 @@ function(room_test)
   add_dependencies(all_tests ${name}_ready)
   add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
   # Whoever has a display runs the same tests as whoever has none. Libraries that no sanitizer watches stumble over what
-  # they have freed when it is overwritten.
-  set_tests_properties(${name} PROPERTIES TIMEOUT 1200 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;DISPLAY=;WAYLAND_DISPLAY=;ASAN_OPTIONS=max_free_fill_size=4096;TSAN_OPTIONS=atexit_sleep_ms=0")
+  # they have freed when it is overwritten, and some keep a little for ever.
+  set(environment QT_QPA_PLATFORM=offscreen DISPLAY= WAYLAND_DISPLAY= ASAN_OPTIONS=max_free_fill_size=4096
+    TSAN_OPTIONS=atexit_sleep_ms=0 "LSAN_OPTIONS=suppressions='${CMAKE_SOURCE_DIR}/testing/leaks'")
+  set_tests_properties(${name} PROPERTIES TIMEOUT 1200 ENVIRONMENT "${environment}")
   if(_WIDGETS) # the longest, which should start first
     set_tests_properties(${name} PROPERTIES COST 1000)
   endif()

@@ -5,6 +5,7 @@
 #include "system/text.h"
 
 #include <pcap/pcap.h>
+#include <tuple>
 
 void RawEthernetPort::Close::operator()(pcap* capture) const { pcap_close(capture); }
 
@@ -26,13 +27,11 @@ void RawEthernetPort::openCapture() {
     capture_.reset(pcap_create(adapter_.name.c_str(), error));
     if (!capture_) throw errors::SystemError(errors::accessDenied, error);
     pcap* capture = capture_.get();
-    pcap_set_snaplen(capture, snapshotLength);
-    pcap_set_immediate_mode(capture, 1);
-
     std::string replies =
         text::format("udp dst port %d and dst host %s", address_.local().port, network::ipText(adapter_.ip));
     bpf_program filter{};
-    bool isOpen = pcap_activate(capture) >= 0 && pcap_setnonblock(capture, 1, error) == 0 &&
+    bool isOpen = pcap_set_snaplen(capture, snapshotLength) == 0 && pcap_set_immediate_mode(capture, 1) == 0 &&
+                  pcap_activate(capture) >= 0 && pcap_setnonblock(capture, 1, error) == 0 &&
                   pcap_compile(capture, &filter, replies.c_str(), 1, PCAP_NETMASK_UNKNOWN) == 0 &&
                   pcap_setfilter(capture, &filter) == 0;
     pcap_freecode(&filter);
@@ -41,7 +40,7 @@ void RawEthernetPort::openCapture() {
 
 void RawEthernetPort::send(std::string_view request, const network::MacAddress& device) {
     auto frame = buildFrame({adapter_.mac, address_.local(), device}, request);
-    pcap_sendpacket(capture_.get(), frame.data(), int(frame.size()));
+    std::ignore = pcap_sendpacket(capture_.get(), frame.data(), int(frame.size())); // as good as lost on its way
 }
 
 DeviceTransport rawEthernetTransport() {

@@ -35,7 +35,12 @@ void check(bool done) {
 }
 
 void becomeRoot(const std::vector<std::string>& arguments) {
-    std::vector<std::string> command{"sudo", "--preserve-env", "--", files::programPath()};
+    // By name, for not every sudo can keep all; but sudo's log shows the values of those that are named.
+    std::vector<std::string> kept;
+    for (char** variable = environ; *variable; ++variable)
+        for (const char* needed : {"DISPLAY=", "HOME=", "PULSE_", "QT_", "WAYLAND_", "XAUTHORITY=", "XDG_"})
+            if (std::string_view(*variable).starts_with(needed)) kept.push_back(text::split(*variable, '=').front());
+    std::vector<std::string> command{"sudo", "--preserve-env=" + text::join(kept, ","), "--", files::programPath()};
     command.insert(command.end(), arguments.begin(), arguments.end());
     process::become(command);
 }

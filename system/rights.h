@@ -6,8 +6,8 @@
 
 namespace rights {
 
-// Starts this program again as root, with the same environment. sudo may ask for the user's password. Throws when there
-// is no sudo.
+// Starts this program again as root, with what the environment says of the user's desktop and folders. sudo may ask for
+// the user's password. Throws when there is no sudo.
 [[noreturn]] void becomeRoot(const std::vector<std::string>& arguments);
 
 // Turns a root that came by sudo back into the user who called it. What remains is the right to capture packets, which

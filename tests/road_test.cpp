@@ -189,7 +189,8 @@ TEST(Road, RunOpensTheIdeThoughTheDeviceHasAPassword) {
     const process::Result result =
         runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; PATH=~:$PATH; cd '" + sourcePath("") + R"('
             mount --bind ~/samples samples
-            mount --bind /bin/echo build/bin/vexa
+            printf '#!/bin/sh\necho "$@"' >~/ide; chmod +x ~/ide
+            mount --bind ~/ide build/bin/vexa
             ./run lamps
             bash -c 'exec 3<>/dev/udp/127.0.0.1/65535; printf "_[0.1.2.3.4.200]K%032d" 7 >&3; head -c 1 <&3 >/dev/null'
             ./run lamps
@@ -212,15 +213,24 @@ TEST(Road, TheIdeDoesNotWaitLongForADeviceThatIsOutOfReach) {
 // Where systemd-coredump is installed, a program that has given up root's rights can't look for its leaks.
 const std::string asRootForUser1 = "SUDO_UID=1 ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 ";
 
+static std::string byUser(int number) {
+    return text::format("setpriv --reuid %d --regid %d --clear-groups ", number, number);
+}
+
+// Nobody else reads what lies in root's own folder.
+static bool mayLaunchAsUser(int number) {
+    return !process::run({"/bin/sh", "-c", byUser(number) + "test -x " + programPath("launch")}).exitCode;
+}
+
 // Whether it is on the computer's port or on the cable.
 TEST(Road, LaunchLeavesTheDeviceOfAnotherUserAlone) {
     ProjectCopy lamps("samples/lamps"), page("samples/page");
     for (const ProjectCopy* project : {&lamps, &page})
         ASSERT_EQ(make(project->file()).exitCode, 0);
     TemporaryFolder home;
-    if (runAlone(home, "setpriv --reuid 2 true").exitCode) GTEST_SKIP() << "needs the right to be another user";
-    const std::string first = "HOME=~/1 setpriv --reuid 1 --regid 1 --clear-groups launch ";
-    const std::string second = "HOME=~/2 setpriv --reuid 2 --regid 2 --clear-groups launch ";
+    if (!mayLaunchAsUser(2)) GTEST_SKIP() << "needs another user who may read this folder";
+    const std::string first = "HOME=~/1 " + byUser(1) + "launch ";
+    const std::string second = "HOME=~/2 " + byUser(2) + "launch ";
     const std::string output =
         runAlone(home, "mkdir ~/1 ~/2; chmod -R a+rwX ~ " + lamps / "" + " " + page / "" + ";" + first + lamps.image() +
                            ";" + second + page.image() + "; HOME=~/1 " + asRootForUser1 + "launch --network " +
@@ -238,7 +248,7 @@ TEST(Road, TheBuzzerIsHeardThoughTheDeviceMayCapturePackets) {
     files::replace(project / "main.kbs", "Sub on_sys_init()\nbuzzer.play(\"B~\", True)\nEnd Sub");
     ASSERT_EQ(make(project.file()).exitCode, 0);
     TemporaryFolder home;
-    if (runAlone(home, "setpriv --reuid 1 true").exitCode) GTEST_SKIP() << "needs the right to be another user";
+    if (!mayLaunchAsUser(1)) GTEST_SKIP() << "needs another user who may read this folder";
     files::replace(home / "paplay", "#!/bin/sh\nhead -c 4 $1 >~/heard");
     const std::string output = runAlone(home, "mkfifo ~/heard; mkdir ~/bin; chmod -R a+rwx ~ " + project / "" + R"(
         mount --bind /usr/bin /mnt; ln -s /mnt/* ~/bin; ln -sf ~/paplay ~/bin; mount --bind ~/bin /usr/bin
@@ -307,8 +317,8 @@ TEST(Road, PageAndEchoAnswerOverTheNetworkOfTheSameDevice) {
     if (runInNetwork("ip link add near type veth peer name far").exitCode)
         GTEST_SKIP() << "needs the right to make networks";
     // Where the test runs as root, the device is a plain user's: the one of the number 1, whom every system has.
-    const std::string user = "setpriv --reuid 1 --regid 1 --clear-groups ";
-    const bool hasUser = !process::run({"/bin/sh", "-c", user + "test -x " + programPath("launch")}).exitCode;
+    const std::string user = byUser(1);
+    const bool hasUser = mayLaunchAsUser(1);
     if (hasUser) process::run({"/usr/bin/env", "chown", "-R", "1", home / "", lamps / "", page / "", echo / ""});
     const std::string asUser = hasUser ? user : "", asRoot = hasUser ? asRootForUser1 : "";
     if (hasUser) {
@@ -317,9 +327,13 @@ TEST(Road, PageAndEchoAnswerOverTheNetworkOfTheSameDevice) {
         EXPECT_THAT(alone.output, testing::HasSubstr("has no sudo"));
     }
     const std::string ofSimulator = "$(grep -lx simulator /proc/[0-9]*/comm | cut -d/ -f3)";
-    std::string output = runInNetwork("ip link add eth1 type veth peer name eth0 address 02:00:00:00:00:07; " + //
-                                      asUser + "launch " + lamps.image() + ";" +                                //
-                                      asRoot + "launch --network " + page.image() +
+    // What a device without an address answers on the cable is dropped, as behind a firewall. Once it is there, it
+    // takes the next application without root.
+    std::string output = runInNetwork("echo 1 >/proc/sys/net/ipv4/conf/default/rp_filter; " //
+                                      "ip link add eth1 type veth peer name eth0 address 02:00:00:00:00:07; " +
+                                      asUser + "launch " + lamps.image() + ";" +                  //
+                                      asRoot + "launch --network " + lamps.image() + ";" +        //
+                                      asUser + "launch --network " + page.image() +               //
                                       "; curl -s -m 9 http://10.9.8.2/ http://10.9.8.2/style.css" //
                                       "; kill " +
                                       ofSimulator + ";" + asUser + "launch " + lamps.image() + ";" + //

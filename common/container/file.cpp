@@ -246,7 +246,8 @@ void File::clear() {
         section.bytes.clear();
     symbolIndex_.clear();
     allocation = {};
-    projectName = buildId = firmwareVersion = std::nullopt;
+    for (auto* text : {&projectName, &buildId, &firmwareVersion})
+        text->reset();
 }
 
 DWORD File::addSymbol(std::string_view text) {

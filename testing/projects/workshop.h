@@ -10,11 +10,13 @@
 #include "testing/files/temporary_folder.h"
 
 #include <filesystem>
+#include <fstream>
 
-// "4711\n"
+// "4711\n". It may end while its status is read.
 inline bool isRunning(const std::string& process) {
-    const std::string status = "/proc/" + std::to_string(text::leadingNumber(process)) + "/stat"; // 4711 (sleep) S 4710
-    return files::exists(status) && files::readText(status).find(") Z ") == std::string::npos;
+    std::ifstream file("/proc/" + std::to_string(text::leadingNumber(process)) + "/stat");
+    std::string status; // 4711 (sleep) S 4710
+    return std::getline(file, status) && status.find(") Z ") == std::string::npos;
 }
 
 class Workshop {

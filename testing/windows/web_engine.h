@@ -3,5 +3,4 @@
 
 #ifdef __SANITIZE_ADDRESS__
 extern "C" const char* __asan_default_options() { return "new_delete_type_mismatch=0"; }
-extern "C" const char* __lsan_default_suppressions() { return "leak:libQt6WebEngineCore\nleak:libfontconfig\n"; }
 #endif

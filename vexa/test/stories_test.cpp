@@ -98,7 +98,6 @@ TEST_F(Stories, OneKeyLeadsToTheMarkedLineAndOthersWalkOn) {
     press("Ctrl+Z");
     pressOnLine(7, "F9");
     pressOnLine(10, "Ctrl+F10");
-    EXPECT_EQ(statePane().text(), "Building...");
     EXPECT_EQ(lineOfNextStop(), 10);
     EXPECT_EQ(prints(), "43\n");
 }

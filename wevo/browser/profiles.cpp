@@ -10,6 +10,8 @@
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
+#include <sched.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #ifdef __SANITIZE_ADDRESS__
@@ -60,6 +62,14 @@ QWebEngineProfile* makeProfile(const QStringList& schemes) {
     return profile;
 }
 
+// Ubuntu refuses them to programs that it doesn't know. Only a child without threads can find out.
+bool mayMakeUserNamespaces() {
+    const pid_t child = fork();
+    if (child == 0) _exit(unshare(CLONE_NEWUSER) != 0);
+    int status = 1;
+    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+}
+
 }
 
 void startWebEngine() {
@@ -71,8 +81,10 @@ void startWebEngine() {
     QLoggingCategory::setFilterRules("qt.webenginecontext.info=false");
     // Else the window that gets the first page is destroyed and made anew.
     qputenv("QT_QUICK_BACKEND", "software");
+    // The sandbox can do without namespaces, but ends the program when it is refused one.
+    const QByteArray sandbox = mayMakeUserNamespaces() ? "" : " --disable-namespace-sandbox";
     // The last two keep forms from sending datagrams, which no filter of requests sees.
-    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", qgetenv("QTWEBENGINE_CHROMIUM_FLAGS") +
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", qgetenv("QTWEBENGINE_CHROMIUM_FLAGS") + sandbox +
                                               " --disable-gpu --disable-blink-features=WebTransport"
                                               " --force-webrtc-ip-handling-policy=disable_non_proxied_udp");
     // The sandbox ends a process of root.

@@ -9,7 +9,8 @@ namespace orx::sl {
 class Once {
 public:
     void Call(void (*function)()) {
-        if (state_.load(std::memory_order_acquire) != State::done) Race(function);
+        while (state_.load(std::memory_order_acquire) != State::done) // again after a wait, which no sanitizer sees
+            Race(function);
     }
 
 private:

@@ -161,6 +161,7 @@ bool DocumentArea::eventFilter(QObject* watched, QEvent* event) {
             QTimer::singleShot(0, document, [=, this] { moveDocument(*document, point); });
     } else if (isRelease && mouse.button() == Qt::MiddleButton) {
         Q_EMIT group->tabCloseRequested(bar->tabAt(mouse.pos()));
+        return true; // newer tab bars would ask again, and close the next one too
     }
     return false;
 }

@@ -128,7 +128,10 @@ void CMainFrame::resetLayout() {
     for (const auto& [command, bar] : bars())
         bar->show();
     panes_->LoadPaneVisibility(modeOf(app().session.state()));
-    if (former && former->isVisible()) focus(*former); // a pane that has docked has taken it
+    if (former && former->isVisible())
+        focus(*former); // a pane that has docked has taken it
+    else if (former)
+        app().documents.FocusActiveView(); // it was in a pane that is hidden now
 }
 
 // What the user has chosen meanwhile stays: panes, the tabs in front and the focus.

@@ -535,7 +535,7 @@ TEST_F(Frame, FitsHalfOfASmallScreen) {
     EXPECT_TRUE(eventually([&] { return frame.width() == 1366 / 2; })) << frame.width();
     int end = 0;
     for (const char* name : {"Target", "State", "Time", "Line", "Column", "Caps Lock", "Num Lock", "Insert Mode"}) {
-        const QLabel& part = widgetNamed<QLabel>(frame, name);
+        QLabel& part = widgetNamed<QLabel>(frame, name);
         EXPECT_GE(part.x(), end) << name;
         EXPECT_GE(part.width(), part.minimumSizeHint().width()) << name;
         end = part.geometry().right();
