@@ -58,13 +58,20 @@ bool Braces::typeOver(char character) {
     } else if (caret != closer || literalAround(caret).isEscaping) {
         return false;
     }
-    editor_.MoveCaret(innermostPair()->closer + 1);
+    const int typed = innermostPair()->closer;
+    std::erase_if(pairs_, [&](Pair ours) { return ours.closer == typed && isEmptyBlock(ours); });
+    editor_.MoveCaret(typed + 1);
     forgetPairsLeft();
     return true;
 }
 
+bool Braces::isEmptyBlock(Pair pair) const {
+    return editor_.GetCharAt(pair.opener) == '{' &&
+           std::ranges::all_of(editor_.GetText({pair.opener + 1, pair.closer}), isSpace);
+}
+
 // Its "}" stands below, with only white space between. An inner block may lack its own: that of an "if" which was put
-// before some of the lines.
+// before some of the lines. The one that we have typed behind its "{" doesn't count, unless it was typed over.
 bool Braces::endsBlock(Pair pair, int caret) const {
     const auto [opener, closer] = pair;
     if (!std::ranges::all_of(editor_.GetText({caret, closer}), isSpace) || literalAround(caret).quote ||
@@ -75,7 +82,10 @@ bool Braces::endsBlock(Pair pair, int caret) const {
     int open = 0;
     for (size_t at = body.find_first_of("{}"); at != body.npos; at = body.find_first_of("{}", at + 1)) {
         const int position = opener + 1 + int(at);
-        if (editor_.kindOfCharacterAt(position) != kind || literalAround(position).quote) continue;
+        const auto isLeftEmpty = [&](Pair ours) { return ours.closer == position && isEmptyBlock(ours); };
+        if (editor_.kindOfCharacterAt(position) != kind || literalAround(position).quote ||
+            std::ranges::any_of(pairs_, isLeftEmpty))
+            continue;
         open += body[at] == '{' ? 1 : -1;
     }
     return open <= 0;
@@ -196,7 +206,7 @@ void Braces::forgetPairsLeft() {
     const int caret = editor_.GetCurrentPos();
     const auto isBlock = [this](Pair pair) {
         return editor_.GetCharAt(pair.opener) == '{' &&
-               editor_.LineFromPosition(pair.opener) != editor_.LineFromPosition(pair.closer);
+               (editor_.LineFromPosition(pair.opener) != editor_.LineFromPosition(pair.closer) || isEmptyBlock(pair));
     };
     std::erase_if(pairs_, [&](Pair pair) {
         return (caret <= pair.opener || caret > pair.closer) && (editor_.isPage() || !isBlock(pair));

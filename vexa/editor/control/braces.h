@@ -43,6 +43,7 @@ private:
 
     OpenLiteral literalAround(int position) const;
     std::optional<Pair> innermostPair() const; // around the caret
+    bool isEmptyBlock(Pair pair) const;
     bool endsBlock(Pair pair, int caret) const;
     void leaveBlocksOpen();
     void completeQuote(int position);

@@ -40,11 +40,11 @@ protected:
         return editor().hasSelection() ? text.insert(size_t(editor().selection().start), "^") : text;
     }
 
-    // "\b" is Backspace, "\x7F" Delete, "\x02" Left and "\x06" Right.
+    // "\b" is Backspace, "\x7F" Delete, "\x02" Left, "\x06" Right and "\x0E" Down.
     static void type(std::string_view keys) {
-        static const std::map<char, Qt::Key> special{{'\n', Qt::Key_Return},   {'\b', Qt::Key_Backspace},
-                                                     {'\x7F', Qt::Key_Delete}, {'\x02', Qt::Key_Left},
-                                                     {'\x06', Qt::Key_Right},  {'\t', Qt::Key_Tab}};
+        static const std::map<char, Qt::Key> special{
+            {'\n', Qt::Key_Return},  {'\b', Qt::Key_Backspace}, {'\x7F', Qt::Key_Delete}, {'\x02', Qt::Key_Left},
+            {'\x06', Qt::Key_Right}, {'\x0E', Qt::Key_Down},    {'\t', Qt::Key_Tab}};
         for (const char key : keys)
             special.contains(key) ? QTest::keyClick(&editor(), special.at(key)) : QTest::keyClick(&editor(), key);
     }

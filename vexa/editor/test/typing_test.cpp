@@ -65,8 +65,10 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"a = |", "{\n{1, 2}, // b\n{3, 4}\n};", "a = {\n\t{1, 2}, // b\n\t{3, 4}\n};|"},
         {"a = |", "{\n1,\n2};", "a = {\n\t1,\n\t2};|"},
         {"|", "f(() => {\nx;\n});", "f(() => {\n\tx;\n});|"},
-        {"f() |", "{\nx;\x02\x02if (a) {\n\x06\x06\n}", "f() {\n\tif (a) {\n\tx;\n\t}|\n}"}, // not that of f
-        {"f() |", "{\nx;\x02\x02\x02\x02\x02\x06\x06\x06\x06\x06\n}", "f() {\n\tx;\n}|"},    // was left meanwhile
+        {"f() |", "{\nx;\x02\x02if (a) {\n\x06\x06\n}", "f() {\n\tif (a) {\n\tx;\n\t}|\n}"},    // not that of f
+        {"f() |", "{\nx;\x02\x02\x02\x02\nif (a) {\x0E\n}", "f() {\nif (a) {}\n\tx;\n\t}|\n}"}, // nor here
+        {"f() |", "{\nif (a) {}\n}", "f() {\n\tif (a) {}\n}|"},
+        {"f() |", "{\nx;\x02\x02\x02\x02\x02\x06\x06\x06\x06\x06\n}", "f() {\n\tx;\n}|"}, // was left meanwhile
         {"f() |", "{\nx; // {a}", "f() {\n\tx; // {a}|\n}"},
         {"f() |", "{\nx; /*\n} */", "f() {\n\tx; /*\n\t} */|\n}"},
         {"if (a)\n|", "{\nx;\n}", "if (a)\n{\n\tx;\n}|"},
