@@ -31,10 +31,10 @@ TextKind textKindOf(EKvLang language, int style) {
     case styles::lineComment: return TextKind::lineComment;
     case styles::blockComment:
     case styles::htmlComment: return TextKind::blockComment;
-    case styles::htmlText: return language == EKvLang_HtmlC ? TextKind::script : TextKind::code;
-    case styles::htmlTag:
+    case styles::htmlText:
+    case styles::htmlTag: // also behind the "<" of a script's comparison
     case styles::htmlName:
-    case styles::htmlString: return language == EKvLang_HtmlC ? TextKind::markup : TextKind::code;
+    case styles::htmlString: return language == EKvLang_HtmlC ? TextKind::script : TextKind::code;
     default: return TextKind::code;
     }
 }

@@ -49,6 +49,13 @@ bool CSourceEditCtrlBase::isInComment(int position) {
     return kind == TextKind::lineComment || kind == TextKind::blockComment;
 }
 
+int CSourceEditCtrlBase::codeBefore(int position) {
+    do
+        --position;
+    while (position >= 0 && (std::isspace(uint8_t(GetCharAt(position))) || isInComment(position)));
+    return position;
+}
+
 void CSourceEditCtrlBase::applyStyles() {
     setStyleFont(STYLE_DEFAULT, isEmbedded() ? font() : editorFont());
     send(SCI_STYLESETBACK, STYLE_DEFAULT, paper());

@@ -16,10 +16,14 @@ void Braces::watchEditor() {
     editor_.changing.listen(listening_, [this](const Editor::Change& change) {
         const auto [start, end] = change.range;
         const auto isDeleted = [&](int position) { return !change.isInsertion && position >= start && position < end; };
-        std::erase_if(pairs_, [&](Pair pair) { return isDeleted(pair.opener) || isDeleted(pair.closer); });
-        for (Pair& pair : pairs_)
-            for (int* position : {&pair.opener, &pair.closer})
-                if (*position >= start) *position += change.isInsertion ? end - start : start - end;
+        for (Pair& ending : endings_) // only what stands behind the new text
+            if (change.isInsertion && start <= ending.closer) ending.opener = std::max(ending.opener, start);
+        for (std::vector<Pair>* pairs : {&pairs_, &endings_}) {
+            std::erase_if(*pairs, [&](Pair pair) { return isDeleted(pair.opener) || isDeleted(pair.closer); });
+            for (Pair& pair : *pairs)
+                for (int* position : {&pair.opener, &pair.closer})
+                    if (*position >= start) *position += change.isInsertion ? end - start : start - end;
+        }
     });
     // The search for a partner can be long, so the key is painted first.
     highlightTimer_.setSingleShot(true);
@@ -32,37 +36,41 @@ void Braces::watchEditor() {
     });
 }
 
+auto Braces::caretNow() const -> Caret { return {editor_.GetCurrentPos(), editor_.version()}; }
+
 void Braces::watchBlock(TextRange block, char habit) {
     const int closer = block.end - 1;
     if (editor_.GetCharAt(block.end) == ';') pairs_.push_back({block.start, block.end++});
     pairs_.push_back({block.start, closer});
     markCloser();
-    newBlock_ = {block, habit, editor_.version(), editor_.GetCurrentPos()};
+    newBlock_ = {block, habit, caretNow()};
 }
 
 bool Braces::typeOver(char character) {
     forgetPairsLeft();
+    const int caret = editor_.GetCurrentPos();
+    endBlockBefore(caret);
     const std::optional<Pair> pair = innermostPair();
     if (!pair || editor_.hasSelection()) return false;
-    const int caret = editor_.GetCurrentPos(), closer = pair->closer;
-    if (const NewBlock made = std::exchange(newBlock_, {});
-        character == made.habit && made.version == editor_.version() && made.caret == caret) {
+    if (const NewBlock made = std::exchange(newBlock_, {}); character == made.habit && made.caret == caretNow()) {
         if (character == '{') editor_.DeleteRange(made.block); // and it is made anew
         return character != '{';
     }
+    const int closer = pair->closer;
     if (editor_.GetCharAt(closer) != character) return false;
-    if (character == '}' && endsBlock(*pair, caret)) {
-        const int line = editor_.GetCurrentLine(), last = editor_.LineFromPosition(closer);
-        const TextRange emptyLines{editor_.GetLineEndPosition(line - 1), editor_.GetLineEndPosition(last - 1)};
-        editor_.DeleteRange(editor_.isBlank(line) ? emptyLines : TextRange{caret, closer});
-    } else if (caret != closer || literalAround(caret).isEscaping) {
-        return false;
-    }
-    const int typed = innermostPair()->closer;
-    std::erase_if(pairs_, [&](Pair ours) { return ours.closer == typed && isEmptyBlock(ours); });
-    editor_.MoveCaret(typed + 1);
+    if (character == '}' ? !endsBlock(*pair, caret) : caret != closer || literalAround(caret).isEscaping) return false;
+    const int line = editor_.GetCurrentLine(), last = editor_.LineFromPosition(closer);
+    const TextRange emptyLines{editor_.GetLineEndPosition(line - 1), editor_.GetLineEndPosition(last - 1)};
+    editor_.DeleteRange(editor_.isBlank(line) ? emptyLines : TextRange{caret, closer});
+    editor_.MoveCaret(innermostPair()->closer + 1);
+    ended_ = caretNow();
     forgetPairsLeft();
     return true;
+}
+
+// Whoever goes on from right behind a block, but by Undo, has ended it: a "}" that he types in it later is a new one.
+void Braces::endBlockBefore(int position) {
+    std::erase_if(pairs_, [position](Pair pair) { return pair.closer == position - 1; });
 }
 
 bool Braces::isEmptyBlock(Pair pair) const {
@@ -70,10 +78,12 @@ bool Braces::isEmptyBlock(Pair pair) const {
            std::ranges::all_of(editor_.GetText({pair.opener + 1, pair.closer}), isSpace);
 }
 
-// Its "}" stands below, with only white space between. An inner block may lack its own: that of an "if" which was put
-// before some of the lines. The one that we have typed behind its "{" doesn't count, unless it was typed over.
+// Its "}" stands here in the same line, or below with only white space between. An inner block may lack its own: that
+// of an "if" which was put before some of the lines. There the one that we have typed behind its "{" doesn't count,
+// unless it was typed over.
 bool Braces::endsBlock(Pair pair, int caret) const {
     const auto [opener, closer] = pair;
+    if (caret == closer && editor_.LineFromPosition(opener) == editor_.GetCurrentLine()) return true;
     if (!std::ranges::all_of(editor_.GetText({caret, closer}), isSpace) || literalAround(caret).quote ||
         (editor_.isInComment(caret - 1) && editor_.GetText({caret - 2, caret}) != "*/"))
         return false;
@@ -82,9 +92,11 @@ bool Braces::endsBlock(Pair pair, int caret) const {
     int open = 0;
     for (size_t at = body.find_first_of("{}"); at != body.npos; at = body.find_first_of("{}", at + 1)) {
         const int position = opener + 1 + int(at);
+        const size_t next = body.find_first_not_of(" \t\r\n", at + 1);
+        const bool isBeforeLines = next != body.npos && body[next] != '}';
         const auto isLeftEmpty = [&](Pair ours) { return ours.closer == position && isEmptyBlock(ours); };
         if (editor_.kindOfCharacterAt(position) != kind || literalAround(position).quote ||
-            std::ranges::any_of(pairs_, isLeftEmpty))
+            (isBeforeLines && std::ranges::any_of(pairs_, isLeftEmpty)))
             continue;
         open += body[at] == '{' ? 1 : -1;
     }
@@ -152,32 +164,36 @@ auto Braces::literalAround(int position) const -> OpenLiteral {
     return endsAroundCode ? aroundCode : inCode;
 }
 
-// "<? if (a) { ?>": such a block ends in a later piece of the page's code.
+// "<? if (a) { ?>" and "<? If a Then ?>": such a block ends in a later piece of the page's code.
 void Braces::leaveBlocksOpen() {
     const int caret = editor_.GetCurrentPos();
     if (!editor_.isPage() || editor_.GetText({caret - 2, caret}) != "?>") return;
+    const auto comesNext = [&](int position) {
+        return std::ranges::all_of(editor_.GetText({caret, position}), isSpace);
+    };
+    while (!endings_.empty() && comesNext(endings_.back().opener))
+        editor_.DeleteRange({caret, endings_.back().closer + 1});
     while (const std::optional<Pair> pair = innermostPair()) {
         const auto [opener, closer] = *pair;
         if (editor_.kindOfCharacterAt(opener) != TextKind::code || editor_.GetCharAt(closer) != '}' ||
-            !std::ranges::all_of(editor_.GetText({caret, closer}), isSpace))
+            !comesNext(closer))
             return;
         editor_.DeleteRange({caret, closer + 1});
     }
 }
 
+// Unless it begins the rest of a text that was split.
 void Braces::completeQuote(int position) {
+    const std::string rest = editor_.GetText({position + 1, editor_.GetLineEndPosition(editor_.GetCurrentLine())});
     const char next = editor_.GetCharAt(position + 1);
-    if (isSpace(next) || next == ')') close(position, "\"");
+    if ((isSpace(next) || next == ')') && std::ranges::count(rest, '"') % 2 == 0) close(position, "\"");
 }
 
-// Alone on its line it becomes three lines, unless a row of values begins.
+// Alone on its line it becomes three lines, unless a row of values begins, or a macro goes on.
 void Braces::completeBlock(int position) {
     const int line = editor_.GetCurrentLine();
     const TextRange whole = editor_.rangeOfLine(line);
-    int before = whole.start - 1;
-    while (before >= 0 && (isSpace(editor_.GetCharAt(before)) || editor_.isInComment(before)))
-        --before;
-    if (editor_.isEmbedded() || isOneOf(editor_.GetCharAt(before), "{[,") ||
+    if (editor_.isEmbedded() || isOneOf(editor_.GetCharAt(editor_.codeBefore(whole.start)), "{[,\\") ||
         editor_.GetLineIndentPosition(line) != position ||
         !std::ranges::all_of(editor_.GetText({position + 1, whole.end}), isSpace))
         return close(position, "}");
@@ -204,6 +220,7 @@ auto Braces::innermostPair() const -> std::optional<Pair> {
 // Who comes back into a block still finds its end there. In a page "?>" would take it away.
 void Braces::forgetPairsLeft() {
     const int caret = editor_.GetCurrentPos();
+    if (ended_.version == editor_.version() && ended_.position != caret) endBlockBefore(ended_.position);
     const auto isBlock = [this](Pair pair) {
         return editor_.GetCharAt(pair.opener) == '{' &&
                (editor_.LineFromPosition(pair.opener) != editor_.LineFromPosition(pair.closer) || isEmptyBlock(pair));
@@ -211,6 +228,7 @@ void Braces::forgetPairsLeft() {
     std::erase_if(pairs_, [&](Pair pair) {
         return (caret <= pair.opener || caret > pair.closer) && (editor_.isPage() || !isBlock(pair));
     });
+    std::erase_if(endings_, [caret](Pair ending) { return caret > ending.closer; });
     const std::optional<Pair> pair = innermostPair();
     if (pair ? !editor_.HasIndicator(indicator::closer, pair->closer) : isCloserMarked_) markCloser();
 }

@@ -87,6 +87,7 @@ public:
     void styleUpTo(int position);
     TextKind kindOfCharacterAt(int position); // script in plain text
     bool isInComment(int position);           // the character there
+    int codeBefore(int position);             // where its last character stands; -1: nowhere
 
 protected:
     // For code assistance. A key that changes text comes here only when that is allowed; true keeps it from the editor.

@@ -129,7 +129,8 @@ void CSourceEditCtrlBase::breakLine() {
         InsertText(start, emptyLine);
         return MoveCaret(caret + int(emptyLine.size()));
     }
-    const bool isInBraces = !hasSelection() && GetText({caret - 1, caret + 1}) == "{}";
+    const int opener = !hasSelection() && GetCharAt(caret) == '}' ? codeBefore(caret) : -1;
+    const bool isInBraces = opener >= start && GetCharAt(opener) == '{';
     if (isInBraces)
         InsertText(caret, std::string(lineEnd()) + GetText({start, GetLineIndentPosition(GetCurrentLine())}));
     send(SCI_NEWLINE);

@@ -133,6 +133,8 @@ bool CSourceEditCtrl::InsertSnippet() {
     });
     if (const size_t opener = snippet.text.find('{'); isInserted && opener != snippet.text.npos)
         braces_.watchBlock({start + int(opener), start + int(snippet.text.rfind('}')) + 1}, '{');
+    else if (isInserted)
+        braces_.watchEnding({start + snippet.caret, start + int(snippet.text.find_last_not_of(" \t\r\n")) + 1});
     // Who types on before the list comes doesn't want the word ended for them.
     if (isInserted && snippet.opensCompletion) RequestCodeAssist(EKvCodeAssist_AutoComplete, ask::alwaysList);
     return true;

@@ -222,6 +222,20 @@ TEST_F(Completing, EndsABlockOfCodeOnce) {
     }
 }
 
+TEST_F(Completing, EndsNoBlockWithTextOfAPage) {
+    open({{"index.html", ""}});
+    for (const auto& [typed, after] :
+         {std::pair{"<? If a Then\n?>b<? End If ?>", "<? If a Then\n\t?>b<? End If ?>|\n<p>"},
+          std::pair{"<? If a Then\nIf b Then\n?>", "<? If a Then\n\tIf b Then\n\t\t?>|\n<p>"},
+          std::pair{"<? If a Then\nb = 1\nEnd If\n?>", "<? If a Then\n\tb = 1\n\tEnd If\n\t?>|\n<p>"},
+          std::pair{"<? If a Then\nb = 1\x0E\n?>", "<? If a Then\n\tb = 1\nend if\n?>|\n<p>"},
+          std::pair{"\t<b>\x02\x02\x02<? Do\n?>", "\t<? Do\n\t\t?>|\n\t<b>\n<p>"}}) {
+        set("|\n<p>");
+        type(typed);
+        EXPECT_EQ(shown(), after);
+    }
+}
+
 TEST_F(Completing, OpenedByTypingTakesNothingFromBehindTheCaret) {
     open({{"main.kbs", ""}, {"main.kc", ""}, {"tools.kh", ""}});
     const struct {

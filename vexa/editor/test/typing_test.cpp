@@ -57,6 +57,7 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"|", "\"", "\"|"},
         {"| ", "\"", "\"|\" "},
         {"\"a| ", "\"", "\"a\"| "},
+        {"\"a| b\"", "\" + c + \"", "\"a\" + c + \"| b\""},
         {"// |", "(", "// (|"},
         {"|", "/* (", "/* (|"},
         {"x\n\t|", "{", "x\n\t{\n\t\t|\n\t}"},
@@ -68,7 +69,14 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"f() |", "{\nx;\x02\x02if (a) {\n\x06\x06\n}", "f() {\n\tif (a) {\n\tx;\n\t}|\n}"},    // not that of f
         {"f() |", "{\nx;\x02\x02\x02\x02\nif (a) {\x0E\n}", "f() {\nif (a) {}\n\tx;\n\t}|\n}"}, // nor here
         {"f() |", "{\nif (a) {}\n}", "f() {\n\tif (a) {}\n}|"},
+        {"f() |", "{\nif (a) {\x7F\nx;\x06}", "f() {\n\tif (a) {\n\tx;\n}|}"}, // right before that of f
+        {"f() |", "{\nx;\n}\x02\x02\n}", "f() {\n\tx;\n\t}|\n}"},              // f has ended: an "if" comes next
+        {"f() |", "{\ng {\na {\x06\x0E\n}", "f() {\n\tg {\n\t\ta {}\n\t}\n}|"},
+        {"f() |", "{\na = {\x06;\n}", "f() {\n\ta = {};\n}|"},
+        {"f() |", "{ // a\nx;\n}", "f() { // a\n\tx;\n}|"},
+        {"#define F|", " \\\n{ \\\nx; \\\n}", "#define F \\\n{ \\\nx; \\\n}|"},
         {"f() |", "{\nx;\x02\x02\x02\x02\x02\x06\x06\x06\x06\x06\n}", "f() {\n\tx;\n}|"}, // was left meanwhile
+        {"f() |", "{\nx;\x0E\x02\x02\n}", "f() {\n\tx;\n}|"},                             // its end was only passed
         {"f() |", "{\nx; // {a}", "f() {\n\tx; // {a}|\n}"},
         {"f() |", "{\nx; /*\n} */", "f() {\n\tx; /*\n\t} */|\n}"},
         {"if (a)\n|", "{\nx;\n}", "if (a)\n{\n\tx;\n}|"},
@@ -110,7 +118,7 @@ TEST_F(Typing, ClosesBracesAndIndents) {
 }
 
 TEST_F(Typing, ClosesNothingInsideALiteralOfBasicOrOfAPage) {
-    open({{"main.kbs", ""}, {"index.html", ""}, {"script.js", ""}});
+    open({{"main.kbs", ""}, {"index.html", ""}, {"page.htm", ""}, {"script.js", ""}});
     const struct {
         const char *file, *before, *keys, *after;
     } cases[] = {
@@ -124,6 +132,9 @@ TEST_F(Typing, ClosesNothingInsideALiteralOfBasicOrOfAPage) {
         {"index.html", "|\n", "<script>a = {<? b ?>", "<script>a = {<? b ?>|}\n"},
         {"index.html", "<script>\n|\n</script>", "a = '(' + \"5\\\"\";", "<script>\na = '(' + \"5\\\"\";|\n</script>"},
         {"index.html", "|\n", "<a title=\"C:\\\" name='['>", "<a title=\"C:\\\" name='['>|\n"},
+        {"page.htm", "<script>\n|\n</script>", "f {\ng(() => {\na < b;\n});\ng(() => {\nc;\n});\n}",
+         "<script>\nf {\n\tg(() => {\n\t\ta < b;\n\t});\n\tg(() => {\n\t\tc;\n\t});\n}|\n</script>"},
+        {"script.js", "|\n", "f(a => { b(/'/); });", "f(a => { b(/'/); });|\n"},
         {"script.js", "|\n", "f('{', \"\\\"\");", "f('{', \"\\\"\");|\n"},
         {"script.js", "|\n", "f {\na = '{';\n}\ng {\na = '}';\n}", "f {\n\ta = '{';\n}\ng {\n\ta = '}';\n}|\n"},
         {"index.html", "<script>\n|\n</script>", "f {\na; // {b}\n}", "<script>\nf {\n\ta; // {b}\n}|\n</script>"},
