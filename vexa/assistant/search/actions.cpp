@@ -54,7 +54,9 @@ void perform(const SearchAction& action) {
     case SearchAction::findInAllFiles: CFindInFilesDlg::Search(action.text, searchBarOptions(), {}); break;
     case SearchAction::addToWatch: app().watchList->AddToWatch(action.text, false); break;
     case SearchAction::openInDocs: ShowHelpKeyword(action.text); break;
-    case SearchAction::findNext: findAgain(action.text, true); break;
+    case SearchAction::findNext:
+        if (findAgain(action.text, true)) documents.FocusActiveView();
+        break;
     case SearchAction::goToLine:
         GoToLineInActiveEditor(int(std::clamp<int64_t>(text::leadingNumber(action.text), 1, INT_MAX) - 1));
         documents.FocusActiveView();
@@ -77,8 +79,10 @@ bool findInActiveEditor(const std::string& text, bool forwards) {
 
 static void flashNotFound() { app().frame().status().FlashMessage("The specified text was not found"); }
 
-void findAgain(const std::string& text, bool forwards) {
-    if (!findInActiveEditor(text, forwards) && GetActiveEditor()) flashNotFound();
+bool findAgain(const std::string& text, bool forwards) {
+    const bool isFound = findInActiveEditor(text, forwards);
+    if (!isFound && GetActiveEditor()) flashNotFound();
+    return isFound;
 }
 
 void tellNotFound() {

@@ -199,7 +199,10 @@ bool CUstToolbar::takeKey(const QKeyEvent& event) {
     switch (event.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter: OnEnterPressed(!(event.modifiers() & Qt::ShiftModifier)); break;
-    case Qt::Key_Escape: popup_.dismiss(); break;
+    case Qt::Key_Escape:
+        if (popup_.isHidden()) app().documents.FocusActiveView();
+        popup_.dismiss();
+        break;
     case Qt::Key_PageUp: SwitchLayout(1); break;
     case Qt::Key_PageDown: SwitchLayout(-1); break;
     case Qt::Key_Up: enterResults(-1); break;

@@ -109,6 +109,12 @@ TEST_F(SearchBarTest, AClickDoesWhatItsRowSays) {
     QTest::keyClick(&menu, Qt::Key_Return);
     EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 19);
     search("show_");
+    click("Find next");
+    EXPECT_TRUE(GetActiveEditor()->hasFocus());
+    search("zzz");
+    click("Find next");
+    EXPECT_TRUE(box().hasFocus()); // to mend the word, which would replace the match
+    search("show_");
     click("in all files");
     const auto& output = static_cast<COutput&>(*app().output);
     EXPECT_TRUE(eventually([&] { return output.GetText().find("main.kbs(20)") != std::string::npos; }))
@@ -194,6 +200,18 @@ TEST_F(SearchBarTest, EnterGoesToALineOrTheText) {
     search("use_font");
     press(Qt::Key_Return, Qt::ShiftModifier);
     EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 5);
+    const std::string source = GetActiveEditor()->GetText();
+    QTest::keyClick(GetActiveEditor(), Qt::Key_Return); // again
+    EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 11);
+    QTest::keyClick(GetActiveEditor(), Qt::Key_Escape);
+    ide.run(Command::findNext);
+    QTest::keyClick(GetActiveEditor(), Qt::Key_Return, Qt::ShiftModifier);
+    EXPECT_EQ(GetActiveEditor()->GetCurrentLine(), 11);
+    EXPECT_EQ(GetActiveEditor()->GetText(), source);
+    QTest::keyClick(GetActiveEditor(), Qt::Key_Escape);
+    QTest::keyClick(GetActiveEditor(), Qt::Key_Return);
+    EXPECT_NE(GetActiveEditor()->GetText(), source);
+    ide.run(Command::undo);
 
     search("zzz");
     dialogs.expect("VEXA", [](QWidget& dialog) {
@@ -225,7 +243,7 @@ TEST_F(SearchBarTest, EnterGoesToALineOrTheText) {
     }));
 }
 
-TEST_F(SearchBarTest, EscapeClosesTheResultsAndNothingElse) {
+TEST_F(SearchBarTest, EscapeClosesTheResultsAndThenLeavesTheBar) {
     bool isStopped = false;
     app().commands.on(Command::stop, [&] { isStopped = true; });
     search("show");
@@ -234,6 +252,9 @@ TEST_F(SearchBarTest, EscapeClosesTheResultsAndNothingElse) {
     EXPECT_TRUE(box().hasFocus());
     press(Qt::Key_Down);
     EXPECT_EQ(current(), "Find next show");
+    press(Qt::Key_Escape);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(GetActiveEditor()->hasFocus() && !isStopped);
 }
 
 TEST_F(SearchBarTest, UndoesItsOwnTextAndNotTheSource) {
@@ -245,6 +266,17 @@ TEST_F(SearchBarTest, UndoesItsOwnTextAndNotTheSource) {
     ide.run(Command::redo);
     EXPECT_EQ(box().text(), "show");
     EXPECT_EQ(GetActiveEditor()->GetText(), source);
+    ide.run(Command::replace);
+    const QWidget& dialog = *app().frame().findChildren<QDialog*>(Qt::FindDirectChildrenOnly).back();
+    EXPECT_EQ(widgetNamed<QComboBox>(dialog, "Find what:").currentText(), "show");
+
+    auto& browser = widgetNamed<QLineEdit>(app().frame(), "Search");
+    app().frame().activateWindow();
+    (void)QTest::qWaitForWindowActive(&app().frame());
+    browser.setFocus();
+    browser.setText("sys");
+    ide.run(Command::find);
+    EXPECT_EQ(box().text(), "new");
 }
 
 TEST_F(SearchBarTest, StaysQuietWhenAPaneWithTheFocusIsHidden) {

@@ -134,6 +134,8 @@ private:
     std::vector<TextRange> selectedRanges() const;
     bool selectHit(std::optional<TextRange> hit);
     void forgetHitLeft();
+    void forgetHit();
+    bool isAtMatch() const;
 
     void applyStyles();
     void applyIndicators();

@@ -32,9 +32,19 @@ bool CSourceEditCtrlBase::selectHit(std::optional<TextRange> hit) {
 }
 
 void CSourceEditCtrlBase::forgetHitLeft() {
-    if (!framedHit_ || framedHit_ == selection()) return;
+    if (framedHit_ && framedHit_ != selection()) forgetHit();
+}
+
+void CSourceEditCtrlBase::forgetHit() {
     framedHit_.reset();
     IndicatorClear(indicator::hit);
+}
+
+// Enter leads here from the search bar. Whoever presses it again wants the next match, and not to lose this one. The
+// Replace dialog may have found another text.
+bool CSourceEditCtrlBase::isAtMatch() const {
+    return framedHit_ && framedHit_ == selection() &&
+           TextSearch(app().searchBar->text(), {}).first(textView(), *framedHit_) == framedHit_;
 }
 
 std::optional<TextRange> CSourceEditCtrlBase::nextHit(const TextSearch& search, int from) const {

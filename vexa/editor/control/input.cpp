@@ -56,11 +56,13 @@ bool CSourceEditCtrlBase::event(QEvent* event) {
 }
 
 void CSourceEditCtrlBase::keyPressEvent(QKeyEvent* event) {
-    const bool isEdit = commandOf(*event) == Command::none && changesText(*event);
+    const bool findsNext = isEnter(*event) && isAtMatch(); // unless a list takes the key
+    const bool isEdit = !findsNext && commandOf(*event) == Command::none && changesText(*event);
     if (isEdit && !CanEdit()) return;
     bool isTaken = true;
     app().attempt([&] { isTaken = PreTranslateKey(*event) || takeCommandKey(*event); });
     if (isTaken) return finishEdit();
+    if (findsNext) return app().searchBar->findNext(!(event->modifiers() & Qt::ShiftModifier));
 
     const auto press = [&] { CScintillaCtrl::keyPressEvent(event); };
     const bool isCharacter = isEdit && !hasCommandModifier(*event);
@@ -75,7 +77,10 @@ void CSourceEditCtrlBase::keyPressEvent(QKeyEvent* event) {
     } else if (isCharacter && event->key() == Qt::Key_Backspace && braces_.deleteEmptyPair()) {
         finishEdit();
     } else {
-        if (event->key() == Qt::Key_Escape) HighlightMatches({});
+        if (event->key() == Qt::Key_Escape) {
+            HighlightMatches({});
+            forgetHit();
+        }
         // The component would type the "1" of Ctrl+1.
         QKeyEvent withoutText(event->type(), event->key(), event->modifiers());
         CScintillaCtrl::keyPressEvent(&withoutText);

@@ -103,7 +103,7 @@ TEST_F(Finding, TheHelpTellsADirectiveFromAWord) {
         set(text);
         ide.run(Command::contextHelp);
         const QWidget& help = *app().frame().findChild<QTextBrowser*>()->window();
-        EXPECT_EQ(widgetNamed<QLineEdit>(help, "Keyword").text(), keyword);
+        EXPECT_EQ(widgetNamed<QLineEdit>(help, "Keyword").selectedText(), keyword);
     }
 }
 

@@ -100,6 +100,7 @@ void HelpWindow::showPage(const QString& page) {
 
 void HelpWindow::showKeyword(const QString& keyword, bool isOfC) {
     word_->setText(keyword);
+    word_->selectAll();
     for (const QString& word : isOfC ? QStringList{keyword + " (C)", keyword} : QStringList{keyword}) {
         scrollIndexTo(word);
         const QListWidgetItem* entry = index_->currentItem();
