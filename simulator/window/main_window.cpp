@@ -74,9 +74,9 @@ bool restorePlace(QWidget& window, settings::Key& settings, const std::string& n
     if (place.x() == -1 || place.y() == -1 || !screen) return false; // it may have gone
     if (size.isEmpty()) size = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
     const QRect room = screen->availableGeometry();
-    // Only a window that nobody has placed yet is where its caption belongs: its device has restarted at once. One that
-    // comes from a larger screen leaves room for the caption too.
-    if (place.isNull() || size != size.boundedTo(room.size())) {
+    // Only a window that nobody has placed yet is where its caption belongs: its device has restarted at once, or had
+    // no display. One that comes from a larger screen leaves room for the caption too.
+    if (place.y() < room.top() + 10 || size != size.boundedTo(room.size())) {
         window.resize(size.boundedTo(room.size() * 9 / 10));
         return true;
     }

@@ -157,6 +157,12 @@ TEST(Simulator, WindowKeepsItsPlaceAndSizeOverRestarts) {
     EXPECT_EQ(simulator.terminate(), 0);
     EXPECT_EQ(files::readText(file), settings);
 
+    // At the upper edge, where a device without a display leaves it, its caption has no room.
+    files::replace(file, std::string(settings).replace(settings.find(":50\n"), 4, ":2\n"));
+    simulator.start();
+    EXPECT_EQ(simulator.terminate(), 0);
+    EXPECT_THAT(files::readText(file), Not(testing::HasSubstr("WindowPosLeft=number:40\n")));
+
     // On a screen that is smaller than the last one it comes back whole.
     files::replace(file, settings.replace(settings.find(":40\n"), 4, ":790\n"));
     simulator.start();
