@@ -119,13 +119,13 @@ void Braces::complete(char character) {
     const int position = editor_.GetCurrentPos() - 1;
     if (editor_.GetCharAt(position) != character || editor_.isInComment(position) || literalAround(position).quote)
         return;
-    if (character == '"') return completeQuote(position);
+    const std::string rest = editor_.GetText({position + 1, editor_.GetLineEndPosition(editor_.GetCurrentLine())});
+    if (character == '"') return completeQuote(position, rest);
 
     const char next = editor_.GetCharAt(position + 1);
     const bool isAnew = character == '{' && next == '}'; // for the old one's partner
     const bool isFree = position + 1 == editor_.GetLength() || isSpace(next) || (isOneOf(next, ")]}") && !isAnew);
     if (character == '{') {
-        const std::string rest = editor_.GetText({position + 1, editor_.GetLineEndPosition(editor_.GetCurrentLine())});
         if (isFree && !text::trim(rest).starts_with("?>")) completeBlock(position);
     } else if (isFree) {
         close(position, character == '(' ? ")" : "]");
@@ -183,8 +183,7 @@ void Braces::leaveBlocksOpen() {
 }
 
 // Unless it begins the rest of a text that was split.
-void Braces::completeQuote(int position) {
-    const std::string rest = editor_.GetText({position + 1, editor_.GetLineEndPosition(editor_.GetCurrentLine())});
+void Braces::completeQuote(int position, std::string_view rest) {
     const char next = editor_.GetCharAt(position + 1);
     if ((isSpace(next) || next == ')') && std::ranges::count(rest, '"') % 2 == 0) close(position, "\"");
 }

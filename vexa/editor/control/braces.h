@@ -57,7 +57,7 @@ private:
     void endBlockBefore(int position);
     bool endsBlock(Pair pair, int caret) const;
     void leaveBlocksOpen();
-    void completeQuote(int position);
+    void completeQuote(int position, std::string_view rest);
     void completeBlock(int position);
     void close(int position, const std::string& closing);
     void markCloser();
