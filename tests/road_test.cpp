@@ -156,8 +156,8 @@ TEST(Road, RunWithoutADisplayLeavesACountingDeviceAndSaysSo) {
     if (runAlone(home, "true").exitCode) GTEST_SKIP() << "needs the right to make networks";
     std::filesystem::copy(sourcePath("samples"), home / "samples", std::filesystem::copy_options::recursive);
     const auto run = [&](const std::string& arguments) {
-        return runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; cd '" + sourcePath("") +
-                                  "' && mount --bind ~/samples samples && ./run " + arguments);
+        return runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; cd \"" + sourcePath("") +
+                                  "\" && mount --bind ~/samples samples && ./run " + arguments);
     };
     const process::Result counter = run("");
     EXPECT_EQ(counter.exitCode, 0);
@@ -187,8 +187,9 @@ TEST(Road, RunOpensTheIdeThoughTheDeviceHasAPassword) {
     files::replace(home / "cmake", "#!/bin/sh\n");
     std::filesystem::permissions(home / "cmake", std::filesystem::perms::owner_all);
     const process::Result result =
-        runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; PATH=~:$PATH; cd '" + sourcePath("") + R"('
+        runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; cd \"" + sourcePath("") + R"("
             mount --bind ~/samples samples
+            mount --bind ~/cmake /usr/bin/cmake
             printf '#!/bin/sh\necho "$@"' >~/ide; chmod +x ~/ide
             mount --bind ~/ide build/bin/vexa
             ./run lamps
@@ -204,7 +205,7 @@ TEST(Road, RunOpensTheIdeThoughTheDeviceHasAPassword) {
 TEST(Road, TheIdeDoesNotWaitLongForADeviceThatIsOutOfReach) {
     TemporaryFolder home;
     if (runAlone(home, "true").exitCode) GTEST_SKIP() << "needs the right to make networks";
-    const std::string copy = "launch --copy '" + sourcePath("samples/lamps/lamps.kpr") + "'";
+    const std::string copy = "launch --copy \"" + sourcePath("samples/lamps/lamps.kpr") + '"';
     const process::Result result =
         runAlone(home, copy + "; kill -STOP $(grep -lx simulator /proc/[0-9]*/comm | cut -d/ -f3); timeout 9 " + copy);
     EXPECT_EQ(result.exitCode, 0) << result.output;
@@ -219,7 +220,7 @@ static std::string byUser(int number) {
 
 // Nobody else reads what lies in root's own folder.
 static bool mayLaunchAsUser(int number) {
-    return !process::run({"/bin/sh", "-c", byUser(number) + "test -x " + programPath("launch")}).exitCode;
+    return !process::run({"/bin/sh", "-c", byUser(number) + "test -x " + quotedProgram("launch")}).exitCode;
 }
 
 // Whether it is on the computer's port or on the cable.
@@ -323,7 +324,7 @@ TEST(Road, PageAndEchoAnswerOverTheNetworkOfTheSameDevice) {
     const std::string asUser = hasUser ? user : "", asRoot = hasUser ? asRootForUser1 : "";
     if (hasUser) {
         const auto alone =
-            runInNetwork("PATH=/nowhere; /usr/bin/" + user + programPath("launch") + " --network " + page.image());
+            runInNetwork("PATH=/nowhere; /usr/bin/" + user + quotedProgram("launch") + " --network " + page.image());
         EXPECT_THAT(alone.output, testing::HasSubstr("has no sudo"));
     }
     const std::string ofSimulator = "$(grep -lx simulator /proc/[0-9]*/comm | cut -d/ -f3)";

@@ -202,7 +202,7 @@ TEST(Rebuilding, AFileThatIsSavedDuringABuildIsTakenByTheNext) {
         const std::string nextText = files::readText(workshop.path(std::string("demo/") + saved)) + "\n";
         workshop.write("next", nextText);
         for (const char* program : {"bevo", "bindo"})
-            workshop.tool(program, text::format("%s \"$@\" && cp %s %s", programPath(program), workshop.path("next"),
+            workshop.tool(program, text::format("%s \"$@\" && cp %s %s", quotedProgram(program), workshop.path("next"),
                                                 workshop.path(std::string("demo/") + saved)));
         workshop.useScripts();
         EXPECT_TRUE(workshop.build({"-r"}).starts_with("0"));
@@ -222,7 +222,7 @@ TEST(Rebuilding, OtherToolsMakeAllAnew) {
 
     std::set<std::string> tools{"bevo", "cevo", "bindo"};
     for (const std::string& tool : tools)
-        workshop.tool(tool, "LD_DEBUG=files " + programPath(tool) + " \"$@\"");
+        workshop.tool(tool, "LD_DEBUG=files " + quotedProgram(tool) + " \"$@\"");
     const std::string log = workshop.build(), mark = "calling init: " + binFolder() + "/";
     for (size_t at = 0; (at = log.find(mark, at)) != log.npos;) {
         at += mark.size();

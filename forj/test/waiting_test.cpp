@@ -24,8 +24,8 @@ class SlowWorkshop : public Workshop {
 public:
     SlowWorkshop() {
         tool("bevo", text::format("echo $$ >%s; echo $PPID >%s; while [ ! -e %s ]; do sleep 0.01; done; exec %s \"$@\"",
-                                  path("compiler"), path("worker"), path("go"), programPath("bevo")));
-        tool("bindo", text::format("exec %s \"$@\"", programPath("bindo")));
+                                  path("compiler"), path("worker"), path("go"), quotedProgram("bevo")));
+        tool("bindo", text::format("exec %s \"$@\"", quotedProgram("bindo")));
         write("demo/a.kbs", "Sub Main()\nEnd Sub\n");
         project("", {"path=a.kbs\ntype=basic\n"});
     }

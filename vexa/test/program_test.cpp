@@ -19,8 +19,8 @@ static int openAndEnd(const char* transport, int signal) {
     file.set("project", "transport", transport);
     files::replace(project, file.content());
     process::Child program({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR", "HOME=" + home / "",
-                            "QT_QPA_PLATFORM=offscreen", "LD_PRELOAD=" + programPath("../tests/liblogout.so"),
-                            programPath("vexa"), project});
+                            "QT_QPA_PLATFORM=offscreen", "LD_LIBRARY_PATH=" + programPath("../tests"),
+                            "LD_PRELOAD=liblogout.so", programPath("vexa"), project}); // whose path may have a blank
     const auto isRemembered = [&] {
         return files::exists(settings) && files::readText(settings).find(project) != std::string::npos;
     };

@@ -181,7 +181,7 @@ TEST(Events, SourceIsArmedAgainHoweverFastItsHandlerIs) {
     std::atomic<bool> armed = true;
     std::jthread machine([&](std::stop_token switchedOff) {
         while (!switchedOff.stop_requested())
-            if (device.events.take()) armed = true;
+            device.events.take() ? void(armed = true) : std::this_thread::yield();
     });
     for (int round = 0; round < 20000; ++round) {
         ASSERT_TRUE(device.postOnce(armed, eventTimer)) << round;
@@ -263,14 +263,13 @@ TEST(DeviceThreads, WhoeverHearsOfAStopHearsItsPlace) {
     device.startWith(TestImage{.debug = true, .code = {JMP, 4, 0, 0, JMP, 0, 0, 0}});
     std::jthread thread([&](const std::stop_token& end) {
         while (!end.stop_requested())
-            device.machine.cycle();
+            if (!device.machine.cycle()) std::this_thread::yield();
     });
     for (uint32_t place = 0; place < 200'000; place += 4) {
         device.machine.run({.runTo = {}, .step = {{.start = place % 8, .length = 4}}, .breakpoints = {}});
         protocol::MachineState state;
-        do
-            state = device.machine.state();
-        while (state.run == 'R');
+        while ((state = device.machine.state()).run == 'R')
+            std::this_thread::yield();
         ASSERT_EQ(state.pc, (place + 4) % 8) << place;
     }
 }
