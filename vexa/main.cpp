@@ -84,7 +84,7 @@ void passMessage(QtMsgType, const QMessageLogContext&, const QString& text) {
 }
 
 int main(int count, char** arguments) {
-    look::preferX11();
+    look::adaptEnvironment();
     qInstallMessageHandler(passMessage);
     Program qt(count, arguments);
     QApplication::setApplicationName("VEXA");

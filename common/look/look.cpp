@@ -36,9 +36,19 @@ QPalette silverPalette() {
 
 }
 
-void preferX11() {
-    if (!qEnvironmentVariableIsEmpty("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
+void fallBackTo(const QByteArray& platform) {
+    const QByteArray chosen = qgetenv("QT_QPA_PLATFORM");
+    if (chosen.contains(platform)) return; // a device that restarts keeps its environment
+    qputenv("QT_QPA_PLATFORM", chosen.isEmpty() ? platform : chosen + ';' + platform);
+}
+
+void adaptEnvironment() {
+    if (!qEnvironmentVariableIsEmpty("DISPLAY"))
+        for (const char* platform : {"xcb", "wayland"})
+            fallBackTo(platform);
+    for (const char* name : {"GDK_PIXBUF_MODULEDIR", "GDK_PIXBUF_MODULE_FILE", "GIO_MODULE_DIR", "GSETTINGS_SCHEMA_DIR",
+                             "GTK_EXE_PREFIX", "GTK_IM_MODULE_FILE", "GTK_PATH", "LOCPATH"})
+        if (qgetenv(name).contains("/snap/")) qunsetenv(name);
 }
 
 void apply() {

@@ -25,8 +25,12 @@ constexpr QColor bad{218, 68, 83};
 }
 
 // Called before the application is made. Under Wayland no program may place its windows, or keep one behind another and
-// away from the keyboard. So where X11 is there too, it is taken, unless the user has chosen.
-void preferX11();
+// away from the keyboard. So where X11 is there too, it is taken, unless the user has chosen what can be loaded.
+// A terminal in VS Code's snap names modules of the snap, with which GTK, where a desktop's theme brings it, would end
+// the program.
+void adaptEnvironment();
+// Qt's platform that is taken where none of those before it can be loaded; also before the application is made.
+void fallBackTo(const QByteArray& platform);
 
 // Gives the application its style, palette and icons, unless the program or one of its components has done that.
 void apply();

@@ -130,10 +130,9 @@ void startAgain(const Ending& ending) {
 int main(int argc, char** argv) {
     rights::shareCapture(false);
     int endings = endSignals();
-    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
-        !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen"); // the device runs without its window
-    look::preferX11();
+    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
+        look::fallBackTo("offscreen"); // the device runs without its window
+    look::adaptEnvironment();
     QApplication application(argc, argv);
     application.setApplicationName("KvOS Simulator");
     look::apply();

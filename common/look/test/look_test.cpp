@@ -41,6 +41,24 @@ TEST_F(Look, NoTwoControlsShareAnAltKey) {
     EXPECT_EQ(texts.join('|'), "&Source set|S&elect|S&ort|Pr&int|Inse&rt|Cancel|...|&Name:||A note");
 }
 
+TEST_F(Look, X11StandsBehindWhatTheUserPrefers) {
+    const struct {
+        const char *display, *chosen, *platforms;
+    } cases[] = {
+        {":1", "", "xcb;wayland"},
+        {":1", "wayland", "wayland;xcb"},
+        {"", "wayland", "wayland"},
+        {"", "offscreen", "offscreen"}, // as before
+    };
+    for (const auto& [display, chosen, platforms] : cases) {
+        qputenv("DISPLAY", display);
+        qputenv("QT_QPA_PLATFORM", chosen);
+        for (int start = 0; start < 2; ++start)
+            look::adaptEnvironment();
+        EXPECT_EQ(qgetenv("QT_QPA_PLATFORM"), platforms);
+    }
+}
+
 TEST_F(Look, TextThatIsNotUtf8SurvivesQt) { EXPECT_EQ(fromQt(toQt("gr\xC3\xBCn \xFF\xC3")), "gr\xC3\xBCn \xFF\xC3"); }
 
 TEST_F(Look, TheMessageLoopRunsInADialogThatOneOfItsCallsHasOpened) {
