@@ -22,6 +22,9 @@ ListView::ListView(const QString& hint) : hint_(hint) {
     setAllColumnsShowFocus(true);
     setMouseTracking(true);
     header()->setSectionsMovable(false);
+    app().session.stateChanged.listen(stepping_, [this](State) { // what a tip tells is old now
+        if (viewport()->underMouse()) GetMainHoverTip().Hide();
+    });
 }
 
 QModelIndex ListView::selectedRow() const {
@@ -72,7 +75,12 @@ void ListView::mouseMoveEvent(QMouseEvent* event) {
 }
 
 bool ListView::viewportEvent(QEvent* event) {
-    if (event->type() == QEvent::Leave) GetMainHoverTip().Hide();
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::Wheel:
+    case QEvent::Leave: GetMainHoverTip().Hide(); break;
+    default: break;
+    }
     return QTreeView::viewportEvent(event);
 }
 

@@ -39,6 +39,7 @@ private:
 
     const QString hint_;
     Listening writing_; // a value that the user has changed here
+    Listening stepping_;
 };
 
 }

@@ -149,11 +149,14 @@ TEST_F(Debugger, WatchesVariablesPropertiesAndExpressions) {
     EXPECT_EQ(watches.value("path/path(0)"), "structure");
 
     QTest::mouseMove(watches.view().viewport(), watches.pointOf("path/path(1)", 2));
-    EXPECT_TRUE(eventually([] {
+    const auto isTipShown = [] {
         return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* window) {
             return dynamic_cast<CHtmlTooltip*>(window) && window->isVisible();
         });
-    }));
+    };
+    EXPECT_TRUE(eventually(isTipShown));
+    lineAfter(Command::stepOver);
+    EXPECT_FALSE(isTipShown());
 }
 
 TEST_F(Debugger, KeepsTheWatchesThatTheUserAddsEditsRemovesAndDrags) {

@@ -45,6 +45,9 @@ public:
         if (const std::string text = GetEditorSelectionOrWord(); !text.empty()) wanted_->setEditText(toQt(text));
         const Editor* editor = GetActiveEditor();
         (editor && editor->SelectionSpansLines() ? inSelection_ : inFile_)->setChecked(true);
+        // In the middle it would hide the matches, which come there from further away.
+        if (const QRect frame = app().frame().geometry(); editor && !isVisible())
+            setGeometry({{frame.right() - sizeHint().width(), editor->mapToGlobal(QPoint()).y()}, sizeHint()});
         show();
         raise();
         activateWindow();
