@@ -48,7 +48,7 @@ TEST_F(Look, X11StandsBehindWhatTheUserPrefers) {
         {":1", "", "xcb;wayland"},
         {":1", "wayland", "wayland;xcb"},
         {"", "wayland", "wayland"},
-        {"", "offscreen", "offscreen"}, // as before
+        {"", "offscreen", "offscreen"}, // for the next tests
     };
     for (const auto& [display, chosen, platforms] : cases) {
         qputenv("DISPLAY", display);

@@ -168,6 +168,8 @@ auto Braces::literalAround(int position) const -> OpenLiteral {
 void Braces::leaveBlocksOpen() {
     const int caret = editor_.GetCurrentPos();
     if (!editor_.isPage() || editor_.GetText({caret - 2, caret}) != "?>") return;
+    const std::string_view rest = editor_.textView().substr(size_t(caret));
+    if (rest.find("?>") < rest.find("<?")) return; // a piece was split, whose second half ends them
     const auto comesNext = [&](int position) {
         return std::ranges::all_of(editor_.GetText({caret, position}), isSpace);
     };

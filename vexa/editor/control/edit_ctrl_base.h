@@ -41,6 +41,7 @@ public:
 
     const LanguageDefinition* language() const { return language_; }
     bool isPage() const { return language_ && language_->kind != codeLanguageOf(language_->kind); }
+    bool isSource() const { return language_ && !isPage(); }
     bool isEmbedded() const { return place_ == Place::embedded; }
 
     // In place of all text; Undo does not lead behind it. Its first line end becomes that of new lines.
@@ -125,6 +126,7 @@ private:
 
     bool takeCommandKey(const QKeyEvent& event);
     void type(char character, const std::function<void()>& insert);
+    bool mayOpenBlock(int position);
     void breakLine();
     void endComposing();
 

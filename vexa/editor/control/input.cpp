@@ -56,6 +56,9 @@ bool CSourceEditCtrlBase::event(QEvent* event) {
 }
 
 void CSourceEditCtrlBase::keyPressEvent(QKeyEvent* event) {
+    // On some keyboards AltGr, already held for the "{" behind it, makes a blank that looks right and doesn't compile.
+    QKeyEvent blank(event->type(), Qt::Key_Space, {}, " ");
+    if (isSource() && event->text() == QChar(QChar::Nbsp)) event = &blank;
     const bool findsNext = isEnter(*event) && isAtMatch(); // unless a list takes the key
     const bool isEdit = !findsNext && commandOf(*event) == Command::none && changesText(*event);
     if (isEdit && !CanEdit()) return;
@@ -124,6 +127,14 @@ void CSourceEditCtrlBase::type(char character, const std::function<void()>& inse
     app().attempt([&] { OnCharAdded(character); });
 }
 
+// Whether the lines below the one that ends here may be its block. In C, and in scripts, a "{" may still come below
+// "if (a)".
+bool CSourceEditCtrlBase::mayOpenBlock(int position) {
+    const char last = GetCharAt(position);
+    return last == '{' || last == ':' ||
+           (kindOfCharacterAt(position) == TextKind::code && codeLanguageOf(language_->kind) == EKvLang_Basic);
+}
+
 // Enter before a line's text only moves the line down, with its marks. Within "{}" it makes a block.
 void CSourceEditCtrlBase::breakLine() {
     const UndoGroup oneStep(*this);
@@ -141,7 +152,10 @@ void CSourceEditCtrlBase::breakLine() {
     send(SCI_NEWLINE);
     const int line = GetCurrentLine();
     if (rangeOfLine(line - 1).length() == 0) return;
-    send(SCI_SETLINEINDENTATION, line, GetLineIndentation(line - 1) + (isInBraces ? GetTabWidth() : 0));
+    int indentation = GetLineIndentation(line - 1) + (isInBraces ? GetTabWidth() : 0);
+    if (isBlank(line) && !isBlank(line + 1) && mayOpenBlock(codeBefore(PositionFromLine(line))))
+        indentation = std::max(indentation, GetLineIndentation(line + 1));
+    send(SCI_SETLINEINDENTATION, line, indentation);
     MoveCaret(GetLineIndentPosition(line));
 }
 
@@ -155,6 +169,7 @@ void CSourceEditCtrlBase::endComposing() {
 }
 
 void CSourceEditCtrlBase::inputMethodEvent(QInputMethodEvent* event) {
+    if (isSource() && event->commitString() == QChar(QChar::Nbsp)) event->setCommitString(" ");
     const QByteArray committed = event->commitString().toUtf8();
     const bool isComposing = !event->preeditString().isEmpty();
     if (isComposing || !committed.isEmpty()) {

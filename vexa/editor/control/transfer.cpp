@@ -28,7 +28,8 @@ QMimeData* CSourceEditCtrlBase::toMimeData(const QByteArray& text, bool isRectan
 bool CSourceEditCtrlBase::canInsertFromMimeData(const QMimeData* source) const { return source && source->hasText(); }
 
 QByteArray CSourceEditCtrlBase::fromMimeData(const QMimeData* source, bool& isRectangular) const {
-    const QByteArray plain = CScintillaCtrl::fromMimeData(source, isRectangular);
+    QByteArray plain = CScintillaCtrl::fromMimeData(source, isRectangular);
+    if (isSource()) plain.replace("\u00A0", " "); // mails and web pages indent with it
     received_ = (source->hasFormat(exactBytes) ? source->data(exactBytes) : plain).toStdString();
     return QByteArray::fromStdString(withBlanksForZeros(received_));
 }

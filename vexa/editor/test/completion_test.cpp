@@ -200,7 +200,7 @@ TEST_F(Completing, EndsABlockOfCodeOnce) {
         {"main.kbs", "Sub s()\n    If x Then|\n\tEnd If\nEnd Sub\n",
          "Sub s()\n    If x Then\n\t|\n\tEnd If\nEnd Sub\n"},
         {"main.kbs", "Sub s()\n    While x|\n\t  x = 1\n\tWend\nEnd Sub\n",
-         "Sub s()\n    While x\n\t|\n\t  x = 1\n\tWend\nEnd Sub\n"},
+         "Sub s()\n    While x\n\t  |\n\t  x = 1\n\tWend\nEnd Sub\n"},
         {"main.kbs", "Sub s()\n  Do|\nEnd Sub\n", "Sub s()\n  Do\n  \t|\n  loop\nEnd Sub\n"},
         {"main.kbs", "Sub s()\nIf x = 1 ' note|\nEnd Sub\n", "Sub s()\nIf x = 1 ' note\n|\nEnd Sub\n"},
         {"main.kbs", "Sub s()\nIf x Then ' note|\nEnd Sub\n", "Sub s()\nIf x Then ' note\n\t|\nend if\nEnd Sub\n"},

@@ -90,7 +90,7 @@ TEST_F(Documents, KeepTheUsersPlaceInAReload) {
     editor().scrollToLine(80);
     files::replace(pathOf("notes.txt"), lines(300, "' Line %d\r\n"));
     app().documents.reload(document());
-    EXPECT_EQ(editor().selection(), (TextRange{900, 905}));
+    EXPECT_EQ(editor().selection(), (TextRange{905, 905})); // typing replaces nothing
     EXPECT_EQ(editor().GetFirstVisibleLine(), 80);
     EXPECT_EQ(editor().lineEnd(), "\r\n");
     EXPECT_FALSE(document().IsModified());

@@ -53,6 +53,7 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"|)", "a[(\"\b\b", "a[|])"},
         {"|", "(\x02\x06)", "()|)"}, // the caret has left the pair
         {"|", "(\x7F)", "()|"},
+        {"a|", "\xA0", "a |"}, // AltGr+Space
         {"(|)", ")", "()|)"},
         {"|", "\"", "\"|"},
         {"| ", "\"", "\"|\" "},
@@ -66,8 +67,8 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"a = |", "{\n{1, 2}, // b\n{3, 4}\n};", "a = {\n\t{1, 2}, // b\n\t{3, 4}\n};|"},
         {"a = |", "{\n1,\n2};", "a = {\n\t1,\n\t2};|"},
         {"|", "f(() => {\nx;\n});", "f(() => {\n\tx;\n});|"},
-        {"f() |", "{\nx;\x02\x02if (a) {\n\x06\x06\n}", "f() {\n\tif (a) {\n\tx;\n\t}|\n}"},    // not that of f
-        {"f() |", "{\nx;\x02\x02\x02\x02\nif (a) {\x0E\n}", "f() {\nif (a) {}\n\tx;\n\t}|\n}"}, // nor here
+        {"f() |", "{\nx;\x02\x02if (a) {\n\x06\x06\n}", "f() {\n\tif (a) {\n\tx;\n\t}|\n}"},      // not that of f
+        {"f() |", "{\nx;\x02\x02\x02\x02\nif (a) {\x0E\n}", "f() {\n\tif (a) {}\n\tx;\n\t}|\n}"}, // nor here
         {"f() |", "{\nif (a) {}\n}", "f() {\n\tif (a) {}\n}|"},
         {"f() |", "{\nif (a) {\x7F\nx;\x06}", "f() {\n\tif (a) {\n\tx;\n}|}"}, // right before that of f
         {"f() |", "{\nx;\n}\x02\x02\n}", "f() {\n\tx;\n\t}|\n}"},              // f has ended: an "if" comes next
@@ -87,6 +88,9 @@ TEST_F(Typing, ClosesBracesAndIndents) {
         {"f() |}", "{", "f() {|}"},
         {"a = |", "{{1, 2}, {3, 4}};", "a = {{1, 2}, {3, 4}};|"},
         {"\t\ta|", "\n", "\t\ta\n\t\t|"},
+        {"f() {|\n\tx;\n}", "\n", "f() {\n\t|\n\tx;\n}"},
+        {"\tcase 1:|\n\t\tx;", "\n", "\tcase 1:\n\t\t|\n\t\tx;"},
+        {"if (a)|\n\tx;", "\n", "if (a)\n|\n\tx;"}, // a "{" may come
         {"     a|  b", "\n", "     a\n\t |b"},
         {"|\ta", "\n", "\n|\ta"},
         {"a\r\nb\nc|", "\n", "a\r\nb\nc\r\n|"},
@@ -134,6 +138,9 @@ TEST_F(Typing, ClosesNothingInsideALiteralOfBasicOrOfAPage) {
         {"index.html", "|\n", "<a title=\"C:\\\" name='['>", "<a title=\"C:\\\" name='['>|\n"},
         {"page.htm", "<script>\n|\n</script>", "f {\ng(() => {\na < b;\n});\ng(() => {\nc;\n});\n}",
          "<script>\nf {\n\tg(() => {\n\t\ta < b;\n\t});\n\tg(() => {\n\t\tc;\n\t});\n}|\n</script>"},
+        {"page.htm", "<?\n|\n?>", "if (a) {\n?>b<?", "<?\nif (a) {\n\t?>b<?|\n}\n?>"}, // which needs its end
+        {"index.html", "<script>\nif (a)|\n\tb;\n</script>", "\n", "<script>\nif (a)\n|\n\tb;\n</script>"},
+        {"index.html", "a|\n", "\xA0", "a\u00A0|\n"},
         {"script.js", "|\n", "f(a => { b(/'/); });", "f(a => { b(/'/); });|\n"},
         {"script.js", "|\n", "f('{', \"\\\"\");", "f('{', \"\\\"\");|\n"},
         {"script.js", "|\n", "f {\na = '{';\n}\ng {\na = '}';\n}", "f {\n\ta = '{';\n}\ng {\n\ta = '}';\n}|\n"},
@@ -209,9 +216,9 @@ TEST_F(Typing, BlocksAndTheClipboardTakeTheFilesLineEnd) {
         EXPECT_EQ(shown(), after);
     }
     set("a\r\n|");
-    QGuiApplication::clipboard()->setText("b\nc");
+    QGuiApplication::clipboard()->setText("b\n\u00A0c");
     press(Qt::Key_V, Qt::ControlModifier);
-    EXPECT_EQ(shown(), "a\r\nb\r\nc|");
+    EXPECT_EQ(shown(), "a\r\nb\r\n c|");
 }
 
 TEST_F(Typing, EveryByteSurvivesTheClipboardAndADrop) {
@@ -287,9 +294,10 @@ TEST_F(Typing, OnlyWhatAnInputMethodCommitsIsCompleted) {
     compose(editor(), "", "(");
     compose(editor(), "´", "");
     compose(editor(), "", "é");
+    compose(editor(), "", "\u00A0");
     compose(editor(), ")", "");
     compose(editor(), "", ")");
-    EXPECT_EQ(shown(), "(é)| ");
+    EXPECT_EQ(shown(), "(é )| ");
 }
 
 TEST_F(Typing, ALockedFileAsksOnceForEachChange) {

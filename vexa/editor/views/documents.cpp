@@ -50,10 +50,10 @@ public:
     }
 
     bool Reload() override {
-        const int anchor = editor().GetAnchor(), caret = editor().GetCurrentPos();
+        const int caret = editor().GetCurrentPos(); // what was selected may stand elsewhere, and would be typed over
         const int firstLine = editor().GetFirstVisibleLine();
         if (!Load()) return false;
-        editor().SetSel(anchor, caret);
+        editor().MoveCaret(caret);
         editor().scrollToLine(firstLine);
         return true;
     }
