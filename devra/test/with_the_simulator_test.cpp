@@ -204,6 +204,13 @@ protected:
     void TearDown() override {
         if (!IsSkipped()) enterOwnNetwork();
     }
+    // On a busy computer a refresh can miss the device.
+    void refreshUntilListed(const char* cell) {
+        const auto isListed = ElementsAre(HasSubstr(cell));
+        for (int refreshes = 0; refreshes < 10 && !testing::Value(rows(), isListed); ++refreshes)
+            refresh();
+        EXPECT_THAT(rows(), isListed);
+    }
     static void ip(const std::string& arguments) {
         EXPECT_EQ(process::run(text::split("/usr/bin/env ip " + arguments, ' ')).exitCode, 0);
     }
@@ -240,23 +247,21 @@ TEST_F(WithAdapters, TheTipNamesEachOneAndTheSettingsChooseAmongThem) {
 
 TEST_F(WithAdapters, OnTheVirtualCableAnUploadGoesByPacketCapture) {
     start({"--network"});
-    stored.set("refresh_delay", 100); // an application starts without a restart
     std::vector<std::u16string> created;
     explorer = com::make<CDv170BrowseDlg>(Equipment{
         .create = [&](std::u16string_view progId) { return com::create<IUnknown>(created.emplace_back(progId)); }});
     const ProjectCopy counter("samples/counter");
     visit([&] {
-        EXPECT_THAT(rows(), ElementsAre(HasSubstr("|1.0.0.1|"))); // not this computer's
+        refreshUntilListed("|1.0.0.1|"); // not this computer's
         changeSettings([](QWidget& dialog) {
             dialog.findChild<QComboBox*>()->setCurrentText("Ethernet (kavor0)"); // where it is like one far away
         });
+        refreshUntilListed("|1.0.0.1|");
         clickRow(0);
         upload("Load Application Through the Network", built(counter));
-        EXPECT_TRUE(eventually([&] {
-            // On a busy computer the device can miss a refresh.
-            if (rows().empty() && status() == "Refresh complete.") click(*window, "Refresh");
-            return !rows().empty() && rows()[0].ends_with("|counter");
-        }));
+        expectRestart();
+        await("Refresh complete.");
+        refreshUntilListed("|counter");
         EXPECT_EQ(text::narrow(created.back()), "norik.winpcapdevice");
     });
 }
