@@ -69,14 +69,16 @@ TEST(MessageLoop, ANestedWaitLetsOthersComeLater) {
 TEST(MessageLoop, RunsWhatOtherThreadsPostUntilQuit) {
     MessageLoop& loop = MessageLoop::current();
     std::atomic<int> calls = 0;
+    int ticks = 0;
     loop::Timer repeating;
     repeating.startRepeating(milliseconds(1), [&] {
-        if (++calls == 3) repeating.stop();
+        if (++ticks == 3) repeating.stop();
+        ++calls;
     });
     std::thread other([&] {
         for (int count = 0; count < 1000; ++count)
             loop.post(nullptr, [&] { ++calls; });
-        while (calls < 1001)
+        while (calls < 1003) // else the next test would meet the last of them
             std::this_thread::sleep_for(milliseconds(1));
         loop.quit();
     });
