@@ -105,12 +105,13 @@ TEST(Programs, Branches) {
 }
 
 // There a breakpoint stops.
-TEST(Programs, TheLineOfAnElseIfBeginsWithItsCondition) {
+TEST(Programs, TheLineOfAnElseIfOrCaseBeginsWithItsCondition) {
     ProgramMachine device(24, 32);
     device.atLine[5] = [&] { device.output += " ?"; };
-    EXPECT_EQ(device.run("Sub start()\nDim i As Byte For i = 1 To 3\nIf i = 1 Then\nwrite(\"a\")\nElse If i = 2 Then\n"
-                         "write(\"b\")\nEnd If\nNext i\nEnd Sub"),
-              "a ? b ?");
+    for (const std::string branches : {"If i = 1 Then\nwrite(\"a\")\nElse If i = 2 Then\nwrite(\"b\")\nEnd If",
+                                       "Select Case i\nCase 1 write(\"a\")\nCase 2\nwrite(\"b\")\nEnd Select"})
+        EXPECT_EQ(device.run("Sub start()\nDim i As Byte For i = 1 To 3\n" + branches + "\nNext i\nEnd Sub"),
+                  "a ? b ?");
 }
 
 // Nothing of a line is lost, and what it includes belongs to it.
@@ -231,7 +232,7 @@ TEST(Programs, Procedures) {
     expectAll(
         "Dim w As Word = 5 Dim l As Long = 6 Dim a(3) As Word = {1, 2, 3} Type P x As Byte End Type Dim g As P\n"
         "Dim bytes(3) As Byte = {1, 2, 3} Type Packet data(5) As Byte tail As Byte End Type Dim packets(2) As Packet\n"
-        "Declare Function twice(n As Word) As Word\n"
+        "Declare Function twice(number As Word) As Word\n"
         "Sub grow(ByRef n As Word, by As Byte)\nn = n + by\nEnd Sub\n"
         "Function twice(n As Word) As Word\ntwice = n * 2\nEnd Function\n"
         "Function sum(x As Long, y As Long) As Long\nsum = x + y\nEnd Function\n"

@@ -277,6 +277,11 @@ TEST_F(Reloading, ParsesAClosedFileThatAnotherProgramHasWritten) {
     EXPECT_FALSE(app().projects->noticeOutsideChange());
     EXPECT_EQ(app().session.state(), State::editing); // or breakpoints would go to the lines of the build
     EXPECT_TRUE(learns("HEIGHT"));
+
+    ide.run(Command::build);
+    ASSERT_TRUE(ide.waitFor(State::built));
+    ASSERT_TRUE(app().documents.reload(*app().documents.GetActiveDocument()));
+    EXPECT_EQ(app().session.state(), State::editing); // so does an open one that is loaded again
 }
 
 TEST_F(Reloading, EndsAtADocumentThatCantBeSaved) {

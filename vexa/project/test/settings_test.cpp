@@ -27,7 +27,7 @@ protected:
 TEST_F(Settings, CustomizeDefinitionsForBrowserAndBuild) {
     const std::string path =
         writeProject(addresses, "#if A = 1\n  Dim v As nothing_known\n#endif\nSub on_sys_init()\nEnd Sub\n");
-    write("p/p.kpr", text::replaceAll(read("p/p.kpr"), "defines=", "defines=-iboards "));
+    write("p/p.kpr", text::replaceAll(read("p/p.kpr"), "defines=", "defines=/dMY=1 -iboards "));
     ASSERT_TRUE(ide.open(path));
     ide.run(Command::build);
     ASSERT_TRUE(ide.waitFor(State::built));

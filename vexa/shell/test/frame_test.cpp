@@ -586,6 +586,8 @@ TEST_F(Frame, ATabAtTheEdgeMakesAGroupThatGoesWithItsLastTab) {
     EXPECT_EQ(app().documents.GetActiveDocument(), documents[2]);
 
     auto& group = *area.findChild<QTabWidget*>();
+    QTest::keyClick(&group, Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_EQ(app().documents.GetActiveDocument(), documents[1]);
     documents[1]->waitsForPage = true;
     for (int click = 0; click < 2; ++click)
         Q_EMIT group.tabCloseRequested(0);

@@ -76,6 +76,7 @@ TEST(HexBuffer, TypingInsertsAndOverwritesDigitByDigit) {
         {"AB", ">CDu", "AC B @1.0"},
         {"AB", ">CDuu", "AB @0.1"},
         {"AB", ">CDuurr", "AC DB @1.1"},
+        {"AB CD", "!1", "1B CD @0.1"},
         {"AB CD", "!12345", "12 34 5 @2.1"},
         {"41 42", "|XY", "58 59 41 42 @2.3"},
         {"41 42", "|!XYZ", "58 59 5A @2.4"},
