@@ -58,7 +58,10 @@ void run(const std::string& image, bool withNetwork) {
     Session session(startSimulator());
     session.load(image);
     if (wantsDebugger) session.command("PR"); // it would wait for one
-    std::printf("The device answers: %s\n", session.command("X").substr(1).c_str());
+    const std::string answer = session.command("X").substr(1);
+    if (answer.find(container::buildIdOf(image, container::Kind::image).value_or("")) == answer.npos)
+        throw std::runtime_error("Another program has put its application on the device: " + answer);
+    std::printf("The device answers: %s\n", answer.c_str());
     if (wantsDebugger)
         std::puts("This is a debug image: it stands still after a restart, at sys.debugprint, and at any fault.\n"
                   "With debug=off in the project file it runs on.");

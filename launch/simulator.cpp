@@ -101,6 +101,7 @@ void runIp(std::vector<std::string> arguments) {
 
 network::MacAddress startSimulator(std::chrono::seconds patience) {
     if (auto device = findSimulator()) return *device;
+    process::NamedLock("launch").acquire(); // where nothing can be kept, this says so: the simulator could tell nobody
     const std::string program = files::programFolder() + "simulator";
     const bool isRunning = runningSimulator();
     if (!isRunning) {

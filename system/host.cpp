@@ -25,6 +25,7 @@ std::tm Host::localTime(int64_t time) {
     constexpr int64_t second = 1'000'000'000;
     std::time_t seconds = time / second - (time % second < 0);
     std::tm local{};
+    tzset(); // or a device that stays switched on doesn't follow when the computer gets another zone
     localtime_r(&seconds, &local);
     return local;
 }

@@ -259,12 +259,16 @@ TEST(Road, TheBuzzerIsHeardThoughTheDeviceMayCapturePackets) {
     EXPECT_THAT(output, testing::EndsWith("/lamps\nRIFF"));
 }
 
-TEST(Road, LaunchStartsNothingForWhatIsNoImage) {
+TEST(Road, LaunchStartsNothingWithoutAHomeOrForWhatIsNoImage) {
     ProjectCopy project("samples/lamps");
     ASSERT_EQ(make(project.file()).exitCode, 0);
-    files::replace(project.image(), files::readText(project.image()).substr(0, 128));
     SimulatorProcess simulator; // for its network and its home
     simulator.kill();
+    const std::vector<std::string> withoutHome{
+        "/usr/bin/env", "-u", "XDG_CONFIG_HOME", "HOME=/dev/null", programPath("launch"), project.image()};
+    EXPECT_THAT(process::run(withoutHome).output, testing::StartsWith("/dev/null/.config")); // and why
+
+    files::replace(project.image(), files::readText(project.image()).substr(0, 128));
     for (const std::string& file : {project.file(), project.database(), project.image(), project / "missing.kpc"}) {
         process::Result result = process::run({"/usr/bin/env", "HOME=" + simulator.home, programPath("launch"), file});
         EXPECT_EQ(result.exitCode, 1);
@@ -301,6 +305,7 @@ TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     // Samples that the user has made of these.
     const std::string projects = simulator.home + "Documents/VEXA/MyProjects/";
     std::filesystem::copy(sourcePath("samples/lamps"), simulator.home + "changed");
+    std::filesystem::create_symlink("me@here.4711", simulator.home + "changed/.#main.kbs"); // open in Emacs
     EXPECT_EQ(copy(simulator.home + "changed/lamps.kpr"), projects + "changed/lamps.kpr\n");
     std::filesystem::copy(sourcePath("samples/echo"), simulator.home + "lamps");
     for (int time = 0; time < 2; ++time)

@@ -60,7 +60,8 @@ public:
         for (const std::string& name : files::list(open_.back())) {
             const std::string entry = folder + name;
             const bool isFolder = name.ends_with('/');
-            if ((isWanted_ && !isWanted_(name)) || (isFolder && isOpen(root_ + entry))) continue;
+            const bool isMark = name.starts_with(".#"); // of Emacs, for what it edits: a link to nowhere
+            if (isMark || (isWanted_ && !isWanted_(name)) || (isFolder && isOpen(root_ + entry))) continue;
             if (!isFolder && files::exists(root_ + entry)) bytes_ += files::size(root_ + entry);
             if (entries.size() == mostEntries || open_.size() == deepest || bytes_ > mostBytes)
                 throw std::runtime_error("There is more in " + root_ + " than in any project");

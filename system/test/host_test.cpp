@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 TEST(Host, MakesIdentifiersFromRandomBytesThatATestCanFix) {
     struct : Host {
         void randomBytes(std::span<uint8_t> bytes) override { std::fill(bytes.begin(), bytes.end(), uint8_t(0xFF)); }
@@ -24,4 +26,14 @@ TEST(Host, ReadsIdentifiersAsTheyAreWritten) {
     for (const char* text : {"", "{}", "{C188CB77-9927-4001-AF77-DBD554B093D}", "C188CB77-9927-4001-AF77-DBD554B093DG",
                              "C188CB77+9927-4001-AF77-DBD554B093DD"})
         EXPECT_FALSE(com::parseGuid(text, read)) << text;
+}
+
+TEST(Host, FollowsTheComputerIntoAnotherTimeZone) {
+    const char* const zone = std::getenv("TZ");
+    const std::string old = zone ? zone : "";
+    for (const auto& [name, hour] : {std::pair("JST-9", 9), std::pair("EST5", 19)}) {
+        setenv("TZ", name, 1);
+        EXPECT_EQ(Host::current().localTime(0).tm_hour, hour) << name;
+    }
+    zone ? setenv("TZ", old.c_str(), 1) : unsetenv("TZ");
 }

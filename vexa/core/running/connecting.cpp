@@ -3,7 +3,6 @@
 #include "vexa/core/running/session.h"
 
 #include "common/protocol/messages.h"
-#include "interfaces/devra.h"
 #include "system/errors.h"
 #include "system/text.h"
 #include "vexa/core/agreements.h"
@@ -14,18 +13,8 @@
 
 namespace vexa {
 
-static Ref<IKvDialog> createExplorer(const OpenProject* project) {
-    const std::string progId = project ? project->transport().browseDialog : "";
-    try {
-        return com::create<IKvDialog>(text::widen(progId.empty() ? "devra.browsedlg" : progId));
-    } catch (const com::ComError&) {
-        return nullptr;
-    }
-}
-
 bool Session::SelectTarget() {
-    const Ref<IKvDialog> explorer = createExplorer(core_.project);
-    if (!explorer) return false;
+    const Ref<IKvDialog> explorer = createExplorer(core_.project ? core_.project->transport().browseDialog : "");
     disconnect(); // a device lets only one party log in
     com::check(core_.project ? explorer->put_Input(core_.project->GetBrowseDialogInput())
                              : explorer->put_Flags(DBDF_STANDALONE_MODE));

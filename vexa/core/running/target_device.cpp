@@ -86,6 +86,14 @@ void CTargetDevice::handle(DISPID event, const com::Arguments& arguments) {
     }
 }
 
+Ref<IKvDialog> createExplorer(std::string_view progId) {
+    try {
+        return com::create<IKvDialog>(text::widen(progId.empty() ? "devra.browsedlg" : progId));
+    } catch (const com::ComError&) { // its library may be of a newer build than this program
+        throw std::runtime_error("Unable to open the device explorer. Starting VEXA again may help.");
+    }
+}
+
 std::string MakeDeviceAddress(std::string_view address, std::string_view password, bool alsoEmptyPassword) {
     return password.empty() && !alsoEmptyPassword ? std::string(address) : text::format("%s@%s", password, address);
 }

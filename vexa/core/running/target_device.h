@@ -1,6 +1,7 @@
 #pragma once
 // The device object of the project's transport. Its events also come from inside calls to it.
 
+#include "interfaces/devra.h"
 #include "interfaces/norik.h"
 #include "system/events.h"
 #include "vexa/core/notification.h"
@@ -40,6 +41,9 @@ private:
     std::string progId_;
     std::vector<com::Subscription> subscriptions_;
 };
+
+// The dialog in which the user finds devices; the default one has no name. What it throws is for the user.
+Ref<IKvDialog> createExplorer(std::string_view progId);
 
 // "0.1.2.3.4.5" of "password@0.1.2.3.4.5"
 inline std::string_view placeIn(std::string_view address) { return address.substr(address.rfind('@') + 1); }

@@ -85,7 +85,7 @@ void OnChangeFileType() {
     const ItemRecord record = recordOf(*item);
     CAddFileToProjectDlg dialog(CAddFileToProjectDlg::changeType, record.path);
     dialog.SetKind(app().documents.GetTemplateByKind(record.type));
-    dialog.setFormat(record.format);
+    dialog.setFormat(formatOf(record));
     if (dialog.runUntilKindIsChosen()) changeItemType(*item, *dialog.kind(), dialog.format());
 }
 

@@ -142,10 +142,13 @@ void copyBookmarks(const Ref<IPlixTextItem>& from, const Ref<IPlixTextItem>& to)
         com::call(*to, &IPlixTextItem::SetBookmark, com::get(*mark, &IPlixBookmark::get_Line), VARIANT_TRUE);
 }
 
+std::string formatOf(const ItemRecord& record) { return record.format.empty() ? "65001" : record.format; }
+
 // An item's type is fixed when it is made, so a new one takes its place; the old one stays until that has opened.
 bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::string& format) {
     ItemRecord record = recordOf(item);
-    if (&app().documents.GetTemplateByKind(record.type) == &kind && record.format == format) return true;
+    const bool keepsFormat = format == record.format || format == formatOf(record);
+    if (&app().documents.GetTemplateByKind(record.type) == &kind && keepsFormat) return true;
     const bool wasOpen = app().documents.documentOf(item);
     if (!saveAndCloseDocumentOf(item)) return false;
     withdraw(item);
@@ -173,7 +176,7 @@ static bool takeTypeOfExtension(IPlixItem& item, std::string_view oldName) {
     if (!kind || kind == app().documents.GetTemplateByExtension(path::extensionOf(oldName)) ||
         std::ranges::count(known, extension))
         return false;
-    const std::string format = record.format.empty() ? "65001" : record.format; // UTF-8
+    const std::string format = formatOf(record);
     return changeItemType(item, *kind, kind->offersFormat(format, name) ? format : kind->preferredFormat(name));
 }
 

@@ -16,6 +16,8 @@ void AddFileList(const CVexaDocTemplate* kind, const std::string& location, cons
 void addDroppedFiles(const std::string& location, const std::string& names);
 
 bool RemoveItem(IPlixItem& item); // false when its document won't close
+// A text without one is UTF-8.
+std::string formatOf(const ItemRecord& record);
 bool changeItemType(IPlixItem& item, const CVexaDocTemplate& kind, const std::string& format);
 bool RenameItem(IPlixItem& item, const std::string& newName); // with its file, which stays in its folder
 

@@ -1,7 +1,6 @@
 #include "vexa/project/dialogs/combo_boxes.h"
 
 #include "common/look/qt_text.h"
-#include "interfaces/devra.h"
 #include "interfaces/norpak.h"
 #include "vexa/project/dialogs/icon_file.h"
 #include "vexa/project/document/project_doc.h"
@@ -59,10 +58,8 @@ bool CPlatformTransportComboBox::takesAddress(const std::string& address) const 
 }
 
 std::optional<std::string> CPlatformTransportComboBox::browse(const std::string& presentAddress) const {
-    Ref<IKvDialog> dialog;
-    if (!canBrowse() ||
-        FAILED(com::guard([&] { dialog = com::create<IKvDialog>(text::widen(selected()->browseDialog)); })))
-        return std::nullopt;
+    if (!canBrowse()) return std::nullopt;
+    const Ref<IKvDialog> dialog = createExplorer(selected()->browseDialog);
     com::check(dialog->put_Input(browseDialogInput(presentAddress, *selected())));
     LONG result = 0;
     Variant chosen;

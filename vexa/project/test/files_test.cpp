@@ -185,6 +185,10 @@ TEST_F(ProjectFiles, ChangeTheirTypeOrStayAsTheyWere) {
     EXPECT_EQ(openDocuments(), "main.kbs! ");
     EXPECT_TRUE(browserFileOf(*item("main.kbs")));
 
+    app().documents.GetTemplateByKind("basic").rememberedFormat = "1252"; // chosen for another file
+    changeType("Basic Source File");
+    EXPECT_EQ(listing(0), "main.kbs:basic: main.kbh:header: ");
+
     changeType("Basic Source File", "Turkish Windows-1254");
     EXPECT_EQ(listing(0), "main.kbh:header: main.kbs:basic:1254 ");
     EXPECT_THAT(app().breakpoints.linesOf(*item("main.kbs")), ElementsAre(1));

@@ -319,6 +319,9 @@ TEST_F(Stories, AnEditDuringABuildLeavesNothingBehind) {
 }
 
 TEST_F(Stories, FailuresEndTheirOperation) {
+    core.attempt([&] { session.SelectTarget(); });
+    EXPECT_THAT(told, ElementsAre(StartsWith("Unable to open the device explorer.")));
+
     project.setTargetAddress("192.168.1.5");
     session.Run();
     waitFor([&] { return output.find("Unable to communicate with the target device: ") != output.npos; });
