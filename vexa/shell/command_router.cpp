@@ -136,6 +136,18 @@ QList<QKeySequence> CommandRouter::keysOf(Command command) {
     return keys;
 }
 
+Command CommandRouter::commandOf(const QKeySequence& key) {
+    static const auto commands = [] {
+        std::map<QKeySequence, Command> all;
+        for (const CommandInfo& info : allCommands())
+            for (const QKeySequence& own : keysOf(info.command))
+                all[own] = info.command;
+        return all;
+    }();
+    const auto found = commands.find(key);
+    return found == commands.end() ? Command::none : found->second;
+}
+
 void CommandRouter::takeKeys(QWidget& window) {
     for (const CommandInfo& info : allCommands()) {
         if (!*info.keys || !exists(info.command)) continue;

@@ -68,6 +68,7 @@ public:
     void takeKeys(QWidget& window);
     bool exists(Command command) const; // in this mode
     static QList<QKeySequence> keysOf(Command command);
+    static Command commandOf(const QKeySequence& key);
 
 private:
     const Handler* find(Command command, QWidget* from) const;

@@ -207,6 +207,7 @@ bool CCallTree::treeEvent(QEvent& event) {
     const auto key = [&] { return static_cast<QKeyEvent&>(event).key(); };
     const auto isEscape = [&] { return key() == Qt::Key_Escape; };
     const auto isEnter = [&] { return key() == Qt::Key_Return || key() == Qt::Key_Enter; };
+    const auto isAsterisk = [&] { return key() == Qt::Key_Asterisk; };
     switch (event.type()) {
     case QEvent::FocusOut:
         if (static_cast<QFocusEvent&>(event).reason() != Qt::PopupFocusReason) Hide();
@@ -215,7 +216,8 @@ bool CCallTree::treeEvent(QEvent& event) {
     case QEvent::KeyPress:
         if (isEscape()) Hide();
         if (isEnter()) app().commands.run(Command::goToCallTreeItem, this);
-        return isEscape() || isEnter();
+        if (isAsterisk()) tree_->expand(tree_->currentIndex()); // not all levels: those of a recursion have no end
+        return isEscape() || isEnter() || isAsterisk();
     case QEvent::MouseMove: showTip(mouse()); return false;
     case QEvent::Leave: GetMainHoverTip().Hide(); return false;
     case QEvent::MouseButtonDblClick:

@@ -126,7 +126,7 @@ private:
 
     bool takeCommandKey(const QKeyEvent& event);
     void type(char character, const std::function<void()>& insert);
-    bool mayOpenBlock(int position);
+    bool mayOpenBlock(int position, int below);
     void breakLine();
     void endComposing();
 
@@ -154,6 +154,7 @@ private:
     size_t lineNumberDigits_ = 0;
     mutable std::string received_; // what was last pasted or dropped, with its zero bytes
     bool isInOtherEditor_ = false; // what was last dragged
+    bool isSelecting_ = false;     // until the mouse moves without a button
 
     uint64_t version_ = 0;
     std::optional<int> firstChange_; // of the edit that is under way

@@ -11,15 +11,7 @@
 namespace vexa {
 
 static Command commandOf(const QKeyEvent& event) {
-    static const auto commands = [] {
-        std::map<QKeySequence, Command> all;
-        for (const CommandInfo& info : allCommands())
-            for (const QKeySequence& key : CommandRouter::keysOf(info.command))
-                all[key] = info.command;
-        return all;
-    }();
-    const auto found = commands.find(QKeyCombination(event.modifiers() & ~Qt::KeypadModifier, Qt::Key(event.key())));
-    return found == commands.end() ? Command::none : found->second;
+    return CommandRouter::commandOf(QKeyCombination(event.modifiers() & ~Qt::KeypadModifier, Qt::Key(event.key())));
 }
 
 static bool isEnter(const QKeyEvent& event) { return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter; }
@@ -127,12 +119,20 @@ void CSourceEditCtrlBase::type(char character, const std::function<void()>& inse
     app().attempt([&] { OnCharAdded(character); });
 }
 
-// Whether the lines below the one that ends here may be its block. In C, and in scripts, a "{" may still come below
-// "if (a)".
-bool CSourceEditCtrlBase::mayOpenBlock(int position) {
+// Whether what stands below may be the block of the code that ends here. In C, and in scripts, a "{" may still come
+// below "if (a)". A comment behind the code may go on below, at its own column, which is deeper than a block.
+bool CSourceEditCtrlBase::mayOpenBlock(int position, int below) {
     const char last = GetCharAt(position);
-    return last == '{' || last == ':' ||
-           (kindOfCharacterAt(position) == TextKind::code && codeLanguageOf(language_->kind) == EKvLang_Basic);
+    const bool isBasic =
+        kindOfCharacterAt(position) == TextKind::code && codeLanguageOf(language_->kind) == EKvLang_Basic;
+    if (last != '{' && last != ':' && !isBasic) return false;
+    const int indentation = GetLineIndentation(below);
+    if (indentation <= GetLineIndentation(LineFromPosition(position)) + GetTabWidth()) return true;
+    int comment = position + 1;
+    while (GetCharAt(comment) == ' ' || GetCharAt(comment) == '\t')
+        ++comment;
+    return !isInComment(comment) || !isInComment(GetLineIndentPosition(below)) ||
+           send(SCI_GETCOLUMN, comment) != indentation;
 }
 
 // Enter before a line's text only moves the line down, with its marks. Within "{}" it makes a block.
@@ -153,7 +153,7 @@ void CSourceEditCtrlBase::breakLine() {
     const int line = GetCurrentLine();
     if (rangeOfLine(line - 1).length() == 0) return;
     int indentation = GetLineIndentation(line - 1) + (isInBraces ? GetTabWidth() : 0);
-    if (isBlank(line) && !isBlank(line + 1) && mayOpenBlock(codeBefore(PositionFromLine(line))))
+    if (isBlank(line) && !isBlank(line + 1) && mayOpenBlock(codeBefore(PositionFromLine(line)), line + 1))
         indentation = std::max(indentation, GetLineIndentation(line + 1));
     send(SCI_SETLINEINDENTATION, line, indentation);
     MoveCaret(GetLineIndentPosition(line));
@@ -190,6 +190,7 @@ void CSourceEditCtrlBase::inputMethodEvent(QInputMethodEvent* event) {
 
 // With Ctrl, the component would select all the text from the last plain click to here.
 void CSourceEditCtrlBase::mouseDoubleClickEvent(QMouseEvent* event) {
+    isSelecting_ |= event->button() == Qt::LeftButton;
     if (event->button() == Qt::LeftButton && event->modifiers() == Qt::ControlModifier) {
         QMouseEvent plain(QEvent::MouseButtonPress, event->position(), event->globalPosition(), Qt::LeftButton, {}, {});
         CScintillaCtrl::mousePressEvent(&plain);

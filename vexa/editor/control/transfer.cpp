@@ -58,6 +58,7 @@ void CSourceEditCtrlBase::Paste() {
 // What is being composed would follow the caret, and its next key undo what a middle click pasted.
 void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
     endComposing();
+    isSelecting_ |= event->button() == Qt::LeftButton;
     const auto press = [&] { CScintillaCtrl::mousePressEvent(event); };
     if (event->button() == Qt::MiddleButton)
         void(receive(press));
@@ -68,6 +69,12 @@ void CSourceEditCtrlBase::mousePressEvent(QMouseEvent* event) {
 // A drag runs inside this event. When another window has taken the text, the component would delete it unasked. But a
 // field only wants a copy: the text moves when another document has it.
 void CSourceEditCtrlBase::mouseMoveEvent(QMouseEvent* event) {
+    // A menu or a dialog has had the release: the component would select on, and the next key replace all of that.
+    if (!event->buttons() && std::exchange(isSelecting_, false)) {
+        const QPointF caret = PointFromPosition(GetCurrentPos());
+        QMouseEvent release(QEvent::MouseButtonRelease, caret, event->globalPosition(), Qt::LeftButton, {}, {});
+        CScintillaCtrl::mouseReleaseEvent(&release);
+    }
     if (!event->buttons() || isEmbedded()) return CScintillaCtrl::mouseMoveEvent(event);
     const TextRange dragged = selection();
     const bool isRectangle = send(SCI_SELECTIONISRECTANGLE); // which is only copied

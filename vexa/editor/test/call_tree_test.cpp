@@ -177,6 +177,11 @@ TEST_F(CallTree, ExplainsItsRowsAndServesTheKeyboard) {
     EXPECT_EQ(editor().GetLine(editor().GetCurrentLine()), "Dim spare As Long");
 
     showTree();
+    QTreeWidgetItem& callers = *tree().topLevelItem(0);
+    tree().setCurrentItem(&callers);
+    QTest::keyClick(&tree(), Qt::Key_Asterisk);
+    ASSERT_EQ(callers.childCount(), 2);
+    EXPECT_EQ(callers.child(1)->childCount(), 0); // only one level
     const QPoint leaf = reveal(1, 0).center();
     QTest::mouseClick(tree().viewport(), Qt::RightButton, {}, leaf);
     QContextMenuEvent request(QContextMenuEvent::Mouse, leaf, tree().viewport()->mapToGlobal(leaf));

@@ -29,8 +29,10 @@ TEST_F(Documents, KeepEveryByte) {
     press(Qt::Key_S, Qt::ControlModifier);
     EXPECT_TRUE(files::readText(pathOf("main.kbs")) == mark + "'" + bytes + "y");
     EXPECT_EQ(document().title(), "main");
-    ide.run(Command::undo);
-    EXPECT_EQ(document().title(), "main *");
+    for (int time = 0; time < 2; ++time) { // the second time back to the text that was opened
+        ide.run(Command::undo);
+        EXPECT_EQ(document().title(), "main *");
+    }
 }
 
 TEST_F(Documents, ConvertTheirEncodingAndAskBeforeLosingCharacters) {
@@ -94,6 +96,9 @@ TEST_F(Documents, KeepTheUsersPlaceInAReload) {
     EXPECT_EQ(editor().GetFirstVisibleLine(), 80);
     EXPECT_EQ(editor().lineEnd(), "\r\n");
     EXPECT_FALSE(document().IsModified());
+    editor().SetSel(900, 905);
+    app().documents.reload(document());
+    EXPECT_EQ(editor().selection(), (TextRange{900, 905})); // the same text
 
     ide.run(Command::closeFile);
     ASSERT_TRUE(app().documents.OpenDocumentByPath("notes.txt"));

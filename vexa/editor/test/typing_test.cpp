@@ -247,6 +247,21 @@ TEST_F(Typing, ADoubleClickWithControlSelectsOnlyItsWord) {
     EXPECT_EQ(editor().GetSelText(), "three");
 }
 
+TEST_F(Typing, TheMouseSelectsNoFurtherWhenAMenuHasHadItsRelease) {
+    open({{"notes.txt", "one\ntwo\nthree"}});
+    const auto move = [](int position, QEvent::Type type, Qt::MouseButtons held) {
+        const QPointF point = editor().PointFromPosition(position) + QPoint(1, 4);
+        const Qt::MouseButton button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent event(type, point, editor().viewport()->mapToGlobal(point), button, held, {});
+        QApplication::sendEvent(editor().viewport(), &event);
+    };
+    move(0, QEvent::MouseButtonPress, Qt::LeftButton);
+    move(5, QEvent::MouseMove, Qt::LeftButton);
+    for (const int position : {7, 8, 9, 10}) // the component passes over some
+        move(position, QEvent::MouseMove, {});
+    EXPECT_EQ(shown(), "^one\nt|wo\nthree");
+}
+
 TEST_F(Typing, PlainTextHasAMenuForEditing) {
     open({{"notes.txt", "text"}});
     QContextMenuEvent request(QContextMenuEvent::Keyboard, {}, {});

@@ -50,10 +50,12 @@ public:
     }
 
     bool Reload() override {
-        const int caret = editor().GetCurrentPos(); // what was selected may stand elsewhere, and would be typed over
+        const int anchor = editor().GetAnchor(), caret = editor().GetCurrentPos();
         const int firstLine = editor().GetFirstVisibleLine();
+        const std::string selected = editor().GetSelText();
         if (!Load()) return false;
-        editor().MoveCaret(caret);
+        editor().SetSel(anchor, caret);
+        if (editor().GetSelText() != selected) editor().MoveCaret(caret); // or the next key would replace other text
         editor().scrollToLine(firstLine);
         return true;
     }

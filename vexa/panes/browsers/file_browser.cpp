@@ -33,7 +33,9 @@ CActiveBrowserView::CActiveBrowserView() {
     showFile({});
     root_->setExpanded(true);
 
-    connect(this, &QTreeWidget::itemExpanded, this, [this] { app().attempt([this] { Populate(); }); });
+    connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* row) { // "*" expands the others, too
+        if (row == root_) app().attempt([this] { Populate(); });
+    });
     app().documents.activated.listen(listening_, [this](CVexaDocument*) { Refresh(); });
     app().viewsDue.listen(listening_, [this] { Refresh(); });
     app().browser.moduleParsed.listen(listening_, [this](IKvBrowserFile& file) {

@@ -311,3 +311,15 @@ TEST_F(FileBrowsing, TellsFilesApartAndFollowsTheParse) {
     QTest::keyClick(&tree(), Qt::Key_Return);
     EXPECT_EQ(place(), "a.kbh:6");
 }
+
+TEST_F(FileBrowsing, AnAsteriskOutlivesRowsThatAreGone) {
+    open({{"main.kbs", "Dim a As Byte\nDim b As Byte\nDim c As Byte\n"}});
+    show("main.kbs");
+    ASSERT_EQ(shown(), "main.kbs: a|b|c");
+    clickOn(row());
+    editor().edit([] { editor().SetText("Dim c As Byte\n"); });
+    com::check(app().browser->Wait(-1, nullptr));
+    QTest::keyClick(&tree(), Qt::Key_Asterisk);
+    parse();
+    EXPECT_EQ(shown(), "main.kbs: c");
+}

@@ -167,13 +167,18 @@ void CMainFrame::updateTitle() {
     setWindowTitle(toQt(title));
 }
 
+// Or a pane or a bar that floats.
+bool CMainFrame::isActive() const {
+    const QWidget* active = QApplication::activeWindow();
+    return active == this || qobject_cast<const QDockWidget*>(active) || qobject_cast<const QToolBar*>(active);
+}
+
 void CMainFrame::focus(QWidget& part) {
-    const QWidget* from = QApplication::activeWindow();
+    const bool wasActive = isActive();
     part.setFocus();
     if (asker_)
         asker_ = part.window()->windowHandle();
-    else if ((from == this || qobject_cast<const QDockWidget*>(from) || qobject_cast<const QToolBar*>(from)) &&
-             hasKeysHere())
+    else if (wasActive && hasKeysHere())
         part.activateWindow();
 }
 
@@ -254,7 +259,29 @@ static void endFloatingWindow(QObject* watched) {
     if (canFloat && part->isWindow() && part->windowHandle()) part->windowHandle()->destroy();
 }
 
-// The modifier and lock keys, whichever window gets them, and the end of the session.
+// Alt+1 is the key of the 1 also on keyboards that make one only with Shift, as in France and Czechia.
+static Command commandOfDigitKey(const QKeyEvent& key) {
+    const int digit = int(key.nativeScanCode()) - 9;
+    if (key.modifiers() != Qt::AltModifier || digit < 1 || digit > 9 || key.key() == Qt::Key_0 + digit)
+        return Command::none;
+    return CommandRouter::commandOf(QKeyCombination(Qt::AltModifier, Qt::Key(Qt::Key_0 + digit)));
+}
+
+// A right click's menu opens at the press. Its release chooses nothing: the hand may have moved a little, or be on its
+// way. Whoever holds the button, and lets go at an entry, takes longer.
+bool CMainFrame::endsRightClick(const QObject& target, const QMouseEvent& event) {
+    const bool isInMenu = qobject_cast<const QMenu*>(&target);
+    if (event.type() == QEvent::MouseButtonPress && !isInMenu) {
+        rightPress_ = event.globalPosition();
+        rightPressTime_ = event.timestamp();
+    }
+    if (event.type() != QEvent::MouseButtonRelease || !isInMenu) return false;
+    const bool isNear =
+        (event.globalPosition() - rightPress_).manhattanLength() < 2 * QApplication::startDragDistance();
+    return event.timestamp() - rightPressTime_ < quint64(QApplication::doubleClickInterval()) / (isNear ? 1 : 2);
+}
+
+// The modifier and lock keys, whichever window gets them, right clicks, and the end of the session.
 bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Expose && watched == windowHandle() && !layout()->isEnabled()) {
         // KDE maximizes the window only after this, a slow desktop seconds later. After ten the layout is the user's.
@@ -265,6 +292,11 @@ bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
     }
     if (event->type() == QEvent::Hide && !event->spontaneous()) endFloatingWindow(watched); // not when minimized
     if (event->type() == QEvent::Hide && watched->isWindowType()) QTimer::singleShot(300, this, findKeys);
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease) {
+        const auto& mouse = *static_cast<QMouseEvent*>(event);
+        if (mouse.button() == Qt::RightButton && watched->isWidgetType() && endsRightClick(*watched, mouse))
+            return true;
+    }
     if (event->type() == QEvent::Quit) {
         isLoggedOut_ = hasAgreedToLogout_;
         return !close(); // Qt would close the windows in any order, and floating panes be stored as closed
@@ -284,7 +316,7 @@ bool CMainFrame::eventFilter(QObject* watched, QEvent* event) {
     case Qt::Key_CapsLock:
     case Qt::Key_NumLock: status_->showLockKeys(); break;
     }
-    return false;
+    return event->type() == QEvent::KeyPress && isActive() && app().commands.run(commandOfDigitKey(key));
 }
 
 bool CMainFrame::mayClose() { return app().session.ConfirmStop() && app().SaveAllModified(); }

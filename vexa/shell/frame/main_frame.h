@@ -46,9 +46,11 @@ private:
     void restoreLargeLayout();
     void stateChanged(State old);
     void updateTitle();
+    bool isActive() const;
     void activated();
     void focusMoved(QWindow* now);
     void forgetAsker();
+    bool endsRightClick(const QObject& target, const QMouseEvent& event);
     bool mayClose();
 
     CVexaMenuBar* const menus_ = new CVexaMenuBar;
@@ -63,6 +65,8 @@ private:
     // The user has agreed to a logout, and then to the closing that is its next step.
     bool hasAgreedToLogout_ = false, isLoggedOut_ = false;
     QPointer<QWindow> writtenIn_, asker_; // the asker gets the focus back when its dialog closes
+    QPointF rightPress_;
+    quint64 rightPressTime_ = 0;
     Listening listening_;
 };
 

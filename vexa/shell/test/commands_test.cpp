@@ -29,6 +29,15 @@ TEST(Commands, GoToTheFocusFirstAndDoNothingWhenDisabled) {
     EXPECT_EQ(done, "application field application ");
 }
 
+TEST(Commands, TheKeyOfADigitIsTheSameWhereItTakesShift) {
+    Ide ide({});
+    int runs = 0;
+    app().commands.on(Command::outputPane, [&] { ++runs; });
+    QKeyEvent french(QEvent::KeyPress, Qt::Key_QuoteDbl, Qt::AltModifier, 12, 0, 0, "\"");
+    QApplication::sendEvent(app().frame().windowHandle(), &french);
+    EXPECT_EQ(runs, 1);
+}
+
 TEST(Commands, AMenuOutlivesItsCommandAndDropsASecondClickMeanwhile) {
     Ide ide({});
     QPointer<QMenu> menu;
@@ -42,6 +51,21 @@ TEST(Commands, AMenuOutlivesItsCommandAndDropsASecondClickMeanwhile) {
     menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
     QTest::keyClick(menu, Qt::Key_Down);
     QTest::keyClick(menu, Qt::Key_Return);
+    EXPECT_EQ(runs, 1);
+}
+
+TEST(Commands, ARightClickOfAMovingHandChoosesNothing) {
+    Ide ide({});
+    int runs = 0;
+    app().commands.on(Command::comment, [&] { ++runs; });
+    QTest::mousePress(&app().frame(), Qt::RightButton);
+    app().commands.showContextMenu(&app().frame(), {Command::comment}, {});
+    QWidget* menu = QApplication::activePopupWidget();
+    for (int x = 5; x < 15; ++x)
+        QTest::mouseMove(menu, {x, 10});
+    QTest::mouseRelease(menu, Qt::RightButton, {}, {15, 10});
+    EXPECT_EQ(runs, 0);
+    QTest::mouseClick(menu, Qt::LeftButton, {}, {15, 10});
     EXPECT_EQ(runs, 1);
 }
 
