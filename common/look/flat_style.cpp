@@ -17,12 +17,21 @@ constexpr qreal cornerRadius = 3;
 constexpr int iconGap = 7;
 
 // The outline is one pixel wide and lies just inside the area.
-void drawBox(QPainter& painter, const QRect& area, const QColor& outline, const QBrush& fill) {
+void drawBox(QPainter& painter, const QRect& area, const QColor& outline, const QBrush& fill,
+             qreal radius = cornerRadius) {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(outline);
     painter.setBrush(fill);
-    painter.drawRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
+    painter.drawRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.restore();
+}
+
+// On a dark desktop, newer versions of Qt give check boxes a white one. A darker one stays: that of the focus.
+void darkenOutline(QPainter& painter, const QRect& area) {
+    painter.save();
+    painter.setCompositionMode(QPainter::CompositionMode_Darken);
+    drawBox(painter, area, colours::line, Qt::NoBrush, 0);
     painter.restore();
 }
 
@@ -142,8 +151,8 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_FrameLineEdit:
         return drawBox(*painter, option->rect, outlineOf(*option, option->state & State_HasFocus), Qt::NoBrush);
     case PE_Frame: return ThemedBorderHooks::DrawBorder(*painter, *option);
-    case PE_FrameGroupBox:
-        return drawBox(*painter, option->rect.adjusted(0, option->fontMetrics.height() + 4, 0, 0), // below the title
+    case PE_FrameGroupBox: // below the title, where only newer versions of Qt let the area begin
+        return drawBox(*painter, {QPoint(0, option->fontMetrics.height() + 4), option->rect.bottomRight()},
                        colours::faintLine, option->palette.alternateBase());
     case PE_PanelTipLabel:
         painter->fillRect(option->rect, colours::line);
@@ -154,6 +163,9 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_FrameTabBarBase:
     case PE_IndicatorDockWidgetResizeHandle:
     case PE_FrameStatusBarItem: return;
+    case PE_IndicatorCheckBox:
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+        return darkenOutline(*painter, option->rect);
     case PE_FrameFocusRect:
         if (widget && widget->inherits("QPushButton")) return; // its panel shows the focus
         break;

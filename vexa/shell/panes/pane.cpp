@@ -60,7 +60,6 @@ CVexaDockablePane::CVexaDockablePane(Command command, const QString& caption, Ed
     holder_ = new Holder(inLines * fontMetrics().height());
     setObjectName(caption);
     setAttribute(Qt::WA_ShowWithoutActivating); // ShowPane does that, if it is wanted
-    setWindowIcon(look::icon(infoOf(command).icon));
     if (isFixed) setFeatures(NoDockWidgetFeatures);
     setTitleBarWidget(new PaneCaption(*this, *holder_));
     setWidget(holder_);
