@@ -5,8 +5,10 @@
 #include "common/tools/projects_folder.h"
 #include "interfaces/plix.h"
 #include "system/path.h"
+#include "system/process.h"
 #include "system/properties.h"
 #include "system/settings.h"
+#include "system/text.h"
 
 #include <filesystem>
 
@@ -57,13 +59,17 @@ std::string ownCopyOf(const std::string& sample, const network::MacAddress& devi
     // Whoever makes a sample of another one names only its folder anew.
     const std::string source(path::folderOf(path::full(sample))), fileName(path::fileNameOf(sample));
     std::string folder = path::full(path::fileNameOf(path::withoutEndSeparators(source)), projects);
+    process::NamedLock lock("copies"); // or two calls at once would take each other's files away
+    lock.acquire();
     while (files::exists(folder) && !files::exists(folder + "/" + fileName)) // another project has the name
         folder += '_';
     if (!files::exists(folder)) {
         com::check(com::create<IPlixFile>(CLSID_PlixFile)->Load(Bstr(sample))); // or any folder would be copied
-        const std::string unfinished = folder + ".new/";                        // half a copy would stay for good
-        copySources(source, unfinished);
-        prepareForDebugging(unfinished + fileName, device);
+        // Half a copy would stay for good. No project has this name, and what a killed call has left there goes.
+        const std::string unfinished = text::format("%s.%s.new", path::folderOf(folder), path::fileNameOf(folder));
+        std::filesystem::remove_all(unfinished);
+        copySources(source, unfinished + "/");
+        prepareForDebugging(unfinished + "/" + fileName, device);
         std::filesystem::rename(unfinished, folder);
     }
     renewTarget(folder + "/" + fileName, device);

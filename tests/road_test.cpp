@@ -284,10 +284,18 @@ TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
                              "HOME=" + simulator.home, programPath("launch"), "--copy", sample})
             .output;
     };
-    const std::string folder = simulator.home + "Documents/VEXA/MyProjects/lamps/";
+    const std::string projects = simulator.home + "Documents/VEXA/MyProjects/", folder = projects + "lamps/";
     copy(sourcePath("samples/lamps/none.kpr"));
     EXPECT_FALSE(files::exists(simulator.home + "Documents/VEXA"));
+    const std::string former = projects + "lamps.new/main.kbs"; // which the user has put away
+    const std::string unfinished = projects + ".lamps.new/";    // of a call that was killed
+    for (const std::string& file : {former, unfinished + "half.kbs"}) {
+        files::makeFolders(path::folderOf(file));
+        files::replace(file, "mine");
+    }
     ASSERT_EQ(copy(), folder + "lamps.kpr\n");
+    EXPECT_EQ(files::readText(former), "mine");
+    EXPECT_FALSE(files::exists(unfinished) || files::exists(folder + "half.kbs"));
     const std::string project = files::readText(folder + "lamps.kpr");
     EXPECT_THAT(project, testing::HasSubstr("debug=on"));
     const std::string target = "address=" + protocol::macText(protocol::parseReply(simulator.ask("_?"))->address);
@@ -303,7 +311,6 @@ TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     EXPECT_EQ(files::readText(folder + "main.kbs"), "mine");
 
     // Samples that the user has made of these.
-    const std::string projects = simulator.home + "Documents/VEXA/MyProjects/";
     std::filesystem::copy(sourcePath("samples/lamps"), simulator.home + "changed");
     std::filesystem::create_symlink("me@here.4711", simulator.home + "changed/.#main.kbs"); // open in Emacs
     EXPECT_EQ(copy(simulator.home + "changed/lamps.kpr"), projects + "changed/lamps.kpr\n");
