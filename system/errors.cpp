@@ -96,7 +96,6 @@ Code fromErrno(int error) {
     case EAGAIN:
     case ENXIO:
     case ENODEV: return notReady;
-    case EIO: return writeFault;
     case EBUSY:
     case ETXTBSY: return sharingViolation;
     case EOPNOTSUPP:

@@ -55,6 +55,12 @@ bool entryExists(const std::string& path) { // also a link that leads nowhere
     throw errors::SystemError(noFolder ? errors::pathNotFound : errors::fromErrno(error), path);
 }
 
+// EIO doesn't say whether something was read or written.
+[[noreturn]] void failToWrite(const std::string& path) {
+    if (errno == EIO) throw errors::SystemError(errors::writeFault, path);
+    fail(path);
+}
+
 // Names in the order of a folder's listing: case counts only between names that are otherwise equal.
 bool listedBefore(const std::string& a, const std::string& b) {
     const int order = text::compareNames(a, b);
@@ -107,7 +113,7 @@ void writeAll(int descriptor, const void* bytes, size_t size, const std::string&
     while (size > 0) {
         const ssize_t written = write(descriptor, from, size);
         if (written < 0 && errno == EINTR) continue;
-        if (written < 0) fail(path);
+        if (written < 0) failToWrite(path);
         from += written;
         size -= size_t(written);
     }
@@ -353,8 +359,8 @@ void Replacement::flush() {
 
 void Replacement::commit(Content content) {
     flush();
-    if (!temporary_.empty() && content == Content::unique && fdatasync(descriptor_) != 0) fail(target_);
-    if (close(std::exchange(descriptor_, -1)) != 0) fail(target_);
+    if (!temporary_.empty() && content == Content::unique && fdatasync(descriptor_) != 0) failToWrite(target_);
+    if (close(std::exchange(descriptor_, -1)) != 0) failToWrite(target_);
     if (temporary_.empty()) return;
     const std::string old = temporary_ + '~'; // gone as soon as nobody reads it any more
     const bool hasLeft = mustLeaveFirst(target_) && rename(target_.c_str(), old.c_str()) == 0;

@@ -121,6 +121,9 @@ TEST(Files, FailuresNameTheReasonAndLeaveNothingBehind) {
     EXPECT_EQ(codeOf([&] { files::replace(folder / "missing/a", "x"); }), errors::pathNotFound);
     EXPECT_NE(codeOf([&] { files::replace(folder / "sub", "x"); }), 0);
     EXPECT_NE(codeOf([&] { files::makeFolders("/dev/null/a"); }), 0);
+    // A process has nothing at its lowest addresses, which is as if a disk were damaged.
+    EXPECT_EQ(codeOf([] { files::read("/proc/self/mem"); }), errors::generalFailure);
+    EXPECT_EQ(codeOf([] { files::append("/proc/self/mem", "x"); }), errors::writeFault);
     {
         files::Replacement(folder / "abandoned").write(bytesOf("half"));
     }
