@@ -80,9 +80,9 @@ function(join_by_folder list)
   return(PROPAGATE ${list})
 endfunction()
 
-# Sets `sources` and `tests`.
+# Sets `sources` and `tests`. Emacs marks what it edits by a link to nowhere, ".#files.cpp".
 function(find_room_files)
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} [^.]*.cpp)
   foreach(other ${rooms})
     if(other MATCHES "^${room}/(.*)")
       list(FILTER sources EXCLUDE REGEX "^${CMAKE_MATCH_1}/")

@@ -100,6 +100,7 @@ void Guide::make(std::string_view repository) {
     };
     for (const std::filesystem::path& file :
          std::filesystem::recursive_directory_iterator(path::join(repository, "docs"))) {
+        if (!files::exists(file.string())) continue; // Emacs' mark of one that it edits
         if (file.extension() == ".md") pages[file.stem()] = files::readText(file.string());
         if (file.extension() == ".png") files::replace(folder_ + file.filename().string(), files::read(file.string()));
     }

@@ -32,7 +32,7 @@ bool exists(const std::string& place) {
 std::vector<std::string> filesBelow(const std::string& folder, std::string_view extension) {
     std::vector<std::string> found;
     for (const std::filesystem::path& file : std::filesystem::recursive_directory_iterator(sourcePath(folder)))
-        if (file.extension() == extension) found.push_back(file);
+        if (file.extension() == extension && files::exists(file.string())) found.push_back(file);
     return found;
 }
 
