@@ -28,6 +28,9 @@ inline bool enterOwnUserNamespace() {
 // takes its address. False without the right to make networks.
 inline bool enterOwnNetwork() {
     if (unshare(CLONE_NEWNET) && (!enterOwnUserNamespace() || unshare(CLONE_NEWNET))) return false;
+    // Debian 13 and Ubuntu drop what comes from an address to which there is no way, as that of a new device.
+    std::ofstream("/proc/sys/net/ipv4/conf/all/rp_filter") << 0;
+    std::ofstream("/proc/sys/net/ipv4/conf/default/rp_filter") << 0;
     network::UdpSocket socket({network::anyAddress, 0});
     ifreq loopback{};
     std::strcpy(loopback.ifr_name, "lo");
