@@ -157,7 +157,7 @@ TEST(Road, RunWithoutADisplayLeavesACountingDeviceAndSaysSo) {
     std::filesystem::copy(sourcePath("samples"), home / "samples", std::filesystem::copy_options::recursive);
     const auto run = [&](const std::string& arguments) {
         return runAlone(home, "unset DISPLAY WAYLAND_DISPLAY SUDO_USER; cd \"" + sourcePath("") +
-                                  "\" && mount --bind ~/samples samples && ./run " + arguments);
+                                  "\" && mount --bind ~/samples samples && CDPATH=. ./run " + arguments);
     };
     const process::Result counter = run("");
     EXPECT_EQ(counter.exitCode, 0);
