@@ -60,7 +60,10 @@ std::string ownCopyOf(const std::string& sample, const network::MacAddress& devi
     const std::string source(path::folderOf(path::full(sample))), fileName(path::fileNameOf(sample));
     std::string folder = path::full(path::fileNameOf(path::withoutEndSeparators(source)), projects);
     process::NamedLock lock("copies"); // or two calls at once would take each other's files away
-    lock.acquire();
+    try {
+        lock.acquire();
+    } catch (const errors::SystemError&) { // where no settings can be kept, there is a copy all the same
+    }
     while (files::exists(folder) && !files::exists(folder + "/" + fileName)) // another project has the name
         folder += '_';
     if (!files::exists(folder)) {

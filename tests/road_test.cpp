@@ -279,9 +279,10 @@ TEST(Road, LaunchStartsNothingWithoutAHomeOrForWhatIsNoImage) {
 
 TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     SimulatorProcess simulator;
-    const auto copy = [&](const std::string& sample = sourcePath("samples/lamps/lamps.kpr")) {
-        return process::run({"/usr/bin/env", "-u", "XDG_CONFIG_HOME", "-u", "XDG_DOCUMENTS_DIR",
-                             "HOME=" + simulator.home, programPath("launch"), "--copy", sample})
+    const auto copy = [&](const std::string& sample = sourcePath("samples/lamps/lamps.kpr"),
+                          const std::string& settings = "-uXDG_CONFIG_HOME") {
+        return process::run({"/usr/bin/env", "-u", "XDG_DOCUMENTS_DIR", settings, "HOME=" + simulator.home,
+                             programPath("launch"), "--copy", sample})
             .output;
     };
     const std::string projects = simulator.home + "Documents/VEXA/MyProjects/", folder = projects + "lamps/";
@@ -315,8 +316,8 @@ TEST(Road, ASampleIsCopiedOnceAsADebugProjectForTheSimulator) {
     std::filesystem::create_symlink("me@here.4711", simulator.home + "changed/.#main.kbs"); // open in Emacs
     EXPECT_EQ(copy(simulator.home + "changed/lamps.kpr"), projects + "changed/lamps.kpr\n");
     std::filesystem::copy(sourcePath("samples/echo"), simulator.home + "lamps");
-    for (int time = 0; time < 2; ++time)
-        EXPECT_EQ(copy(simulator.home + "lamps/echo.kpr"), projects + "lamps_/echo.kpr\n");
+    for (const char* settings : {"XDG_CONFIG_HOME=/dev/null", "-uXDG_CONFIG_HOME"}) // the first can't be written
+        EXPECT_EQ(copy(simulator.home + "lamps/echo.kpr", settings), projects + "lamps_/echo.kpr\n");
 }
 
 // The page and the echo need a network, which is made as ./run makes it; what they leave there goes with it. The device
