@@ -33,7 +33,7 @@ bool isForDebugger(const std::string& image) {
 
 void runAsRoot(const std::string& image) {
     try {
-        rights::becomeRoot({"--network", image});
+        rights::becomeRoot({"--network", image}, "The device's network needs root's password.");
     } catch (const errors::SystemError&) {
         throw std::runtime_error("Only root can make the device's network, and this computer has no sudo.");
     }

@@ -5,6 +5,7 @@
 #include "system/process.h"
 #include "system/text.h"
 
+#include <cstdio>
 #include <cstdlib>
 
 #include <grp.h>
@@ -32,15 +33,26 @@ void check(bool done) {
     if (!done) throw errors::SystemError(errors::last(), "sudo");
 }
 
+// Where root has a password, Debian gives its first user no sudo.
+bool mayUseSudo() {
+    const process::Result answer = process::run({"/usr/bin/env", "LC_ALL=C", "sudo", "-n", "-v"});
+    return answer.exitCode != 127 && answer.output.find("may not run sudo") == answer.output.npos;
 }
 
-void becomeRoot(const std::vector<std::string>& arguments) {
+}
+
+void becomeRoot(const std::vector<std::string>& arguments, const std::string& request) {
     // By name, for not every sudo can keep all; but sudo's log shows the values of those that are named.
     std::vector<std::string> kept;
     for (char** variable = environ; *variable; ++variable)
         for (const char* needed : {"DISPLAY=", "HOME=", "PULSE_", "QT_", "WAYLAND_", "XAUTHORITY=", "XDG_"})
             if (std::string_view(*variable).starts_with(needed)) kept.push_back(text::split(*variable, '=').front());
     std::vector<std::string> command{"sudo", "--preserve-env=" + text::join(kept, ","), "--", files::programPath()};
+    if (isatty(STDIN_FILENO) && !mayUseSudo()) {
+        std::fprintf(stderr, "%s\n", request.c_str());
+        setenv("SUDO_UID", std::to_string(getuid()).c_str(), 1);
+        command = {"su", "-p", "-s", files::programPath(), "--", "root"};
+    }
     command.insert(command.end(), arguments.begin(), arguments.end());
     process::become(command);
 }

@@ -7,8 +7,8 @@
 namespace rights {
 
 // Starts this program again as root, with what the environment says of the user's desktop and folders. sudo may ask for
-// the user's password. Throws when there is no sudo.
-[[noreturn]] void becomeRoot(const std::vector<std::string>& arguments);
+// the user's password. Who may not use it reads `request`, and su asks for root's. Throws when there is neither.
+[[noreturn]] void becomeRoot(const std::vector<std::string>& arguments, const std::string& request);
 
 // Turns a root that came by sudo back into the user who called it. What remains is the right to capture packets, which
 // the programs have too that this one starts. Throws when it fails.

@@ -34,6 +34,23 @@ QPalette silverPalette() {
     return palette;
 }
 
+// KDE puts a style of its own on every running program when its user changes the desktop's look. It would leave traces
+// on all widgets, so ours takes its place as soon as the application owns it, before it has polished one.
+class StyleKeeper : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject* parent, QEvent* event) override {
+        if (parent != qApp || event->type() != QEvent::ChildAdded) return false;
+        QObject* style = static_cast<QChildEvent*>(event)->child();
+        const bool isWrapper = style->inherits("QStyleSheetStyle"); // Qt's, around whatever style there is
+        if (isWrapper || style != QApplication::style() || dynamic_cast<FlatStyle*>(style)) return false;
+        style->setParent(nullptr); // or Qt would delete it here, while it still needs it
+        style->deleteLater();
+        QApplication::setStyle(new FlatStyle);
+        return false;
+    }
+};
+
 }
 
 void fallBackTo(const QByteArray& platform) {
@@ -62,6 +79,9 @@ void apply() {
     QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << "/usr/share/icons"); // unknown without a screen
     QIcon::setThemeName("breeze");
     QApplication::setStyle(new FlatStyle);
+    qApp->installEventFilter(new StyleKeeper(qApp));
+    // KDE changes the colours, too, unless the program names a scheme, which its title bars and file dialogs follow.
+    qApp->setProperty("KDE_COLOR_SCHEME_PATH", "/usr/share/color-schemes/BreezeLight.colors");
     QApplication::setPalette(silverPalette());
     QToolTip::setPalette(QApplication::palette());
 }

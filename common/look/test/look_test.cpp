@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMessageBox>
+#include <QProxyStyle>
 #include <QPushButton>
 #include <QSocketNotifier>
 
@@ -26,6 +27,23 @@ struct Look : testing::Test {
 TEST_F(Look, IconsOfTheThemeCanBeDrawn) {
     for (const char* name : {"view-refresh", "dialog-error"})
         EXPECT_FALSE(look::icon(name).pixmap(16).isNull()) << name;
+}
+
+TEST_F(Look, TheDesktopsStyleTouchesNoWidget) {
+    struct DesktopsStyle : QProxyStyle {
+        using QProxyStyle::polish;
+        void polish(QWidget* widget) override { widget->setPalette(Qt::black); }
+    };
+    QWidget window;
+    window.show();
+    for (const char* sheet : {"QLabel { color: red }", ""}) // a desktop may bring one as well
+        qApp->setStyleSheet(sheet);
+    for (int change = 0; change < 2; ++change) {
+        QApplication::setStyle(new DesktopsStyle);
+        EXPECT_FALSE(dynamic_cast<DesktopsStyle*>(QApplication::style()));
+        EXPECT_EQ(window.palette(), QApplication::palette());
+        QApplication::processEvents();
+    }
 }
 
 TEST_F(Look, NoTwoControlsShareAnAltKey) {
